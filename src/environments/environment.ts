@@ -1,29 +1,34 @@
-/** Given by `npm run cloud`; nothing in a build for the local server. */
+/** Set by `npm run cloud`. Undefined in a build for the local server. */
 declare const CLOUD: Environment['firebase'] | undefined;
 
-/** The settings that are built into the app. The document `settings/environment` overrides them key by key. */
+/**
+ * The settings that are built into the app. The document `settings/environment` overrides them key by key, so read them from
+ * `ConfigService.environment`.
+ */
 export interface Environment {
   production: boolean;
   firebase: {
     apiKey: string;
     authDomain: string;
     projectId: string;
-    /** A plain http address names the local server, on its second port. */
+    /** A plain http address selects the local server. It contains the second of the server's ports. */
     databaseURL: string;
     storageBucket: string;
     messagingSenderId: string;
     appId: string;
     measurementId: string;
-    /** Where the store's functions run. */
+    /** The cloud region in which the server's functions run. */
     region: string;
-    /** By which a browser's page shows that it is this app, for a store that answers no others. */
+    /**
+     * The reCAPTCHA key by which a browser proves that it runs this app. Only for stores whose server refuses all other clients.
+     */
     appCheckKey?: string;
   };
 
-  /** Empty in a store without this search engine. */
+  /** Empty if the store doesn't use this search engine. */
   ALGOLIA_APP_ID: string;
   ALGOLIA_APP_KEY: string;
-  /** Where the search answers when it isn't the hosted one. */
+  /** The address of a search server that is used instead of the hosted one. */
   searchHost?: string;
   useTypesense?: boolean;
   typesense?: { host: string; port: string | number; protocol: string; searchOnlyKey: string };
@@ -31,7 +36,7 @@ export interface Environment {
   razorpay: { description: string; image?: string; theme?: { color: string } };
   paytm: { CHANNEL_ID: string; WEBSITE: string; INDUSTRY_TYPE_ID: string; ENVIRONMENT: string };
   envPaytmActive: boolean;
-  /** Google's maps; without a key the app draws a plain map of its own. */
+  /** The key for Google's maps. Without it, the app draws a plain map of its own. */
   mapsKey: string;
 
   priceReqFeature: boolean;
@@ -56,7 +61,7 @@ export interface Environment {
   openAlgoliaSearch: boolean;
   userSignature: boolean;
   appAccessOnApproval: boolean;
-  /** Names the app's maker on the profile, with a link to its web site. */
+  /** Whether the profile names the maker of the app, with a link to `brandingUrl`. */
   brandingApp: boolean;
   brandingUrl: string;
 

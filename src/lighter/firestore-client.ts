@@ -1,4 +1,4 @@
-// What `firestore.ts` stands in for, as far as the app uses it.
+// The functions of the real Firestore client that the app uses. `firestore.ts` loads this file when it needs them.
 import '../app/core/network/connection';
 
 export {

@@ -12,7 +12,7 @@ import {
 
 type Call = [name: string, ...args: unknown[]];
 
-/** The client, which comes when a test says so, and what it has been told since. */
+/** The real client, which loads when the test calls `come`, and the calls that it has received. */
 const client = vi.hoisted(() => {
   let come = () => {};
   const comes = new Promise<void>((resolve) => (come = resolve));

@@ -1,6 +1,5 @@
-// The database's client is as large as a third of the program, and no first screen needs it. So these functions stand in for
-// `firebase/firestore`: they note what is meant, and the client does it as soon as it is there. It is fetched when something is
-// first read or written.
+// The Firestore client is a third of the app's code, and no first screen needs it. So the build replaces `firebase/firestore` by
+// this file. Its functions record their calls, load the real client at the first read or write, and then pass the calls on.
 import { isPlainObject } from '../../common/plain-object.ts';
 import { newId } from '../app/core/data/new-id';
 import { reloadForFile } from '../app/core/start/newer-version';
@@ -13,7 +12,7 @@ type Call = (...args: unknown[]) => unknown;
 
 const fetched = (): Promise<Client> => import('./firestore-client').catch(reloadForFile);
 
-/** What the client's function of this name makes of these arguments. */
+/** A recorded call of one of the client's functions. `by` makes the call, once the client has loaded. */
 class Meant {
   private made?: unknown;
   constructor(
@@ -29,7 +28,7 @@ class Meant {
 const call = (client: Client, name: Name, args: unknown[]): unknown =>
   (client[name] as Call)(...known(client, args));
 
-/** The same values, with the client's own wherever they were only meant. */
+/** Replaces all recorded calls within these values by their results. */
 const known = (client: Client, values: unknown[]): unknown[] =>
   values.map((value) => {
     if (value instanceof Meant) return value.by(client);
@@ -40,7 +39,7 @@ const known = (client: Client, values: unknown[]): unknown[] =>
     return Object.fromEntries(fields.map((field, at) => [field, inside[at]]));
   });
 
-// ---- what is only described
+// ---- functions that only describe something, such as a query
 
 class Place extends Meant {
   constructor(
@@ -95,7 +94,7 @@ export const increment = described('increment');
 export const arrayUnion = described('arrayUnion');
 export const arrayRemove = described('arrayRemove');
 
-// ---- what has to be answered: without a line it fails, as with the client
+// ---- functions that need a response: without a connection they fail, as the client's own do
 
 const asked =
   (name: Name) =>
@@ -144,7 +143,7 @@ export async function runTransaction(
   return call(client, 'runTransaction', [db, begin, options]);
 }
 
-// ---- what waits for a line, as with the client
+// ---- functions that wait for a connection, as the client's own do
 
 const sent =
   (name: Name) =>

@@ -1,3 +1,4 @@
-// The frame with the tabs takes two elements from a list of all; the first start would load the whole list.
+// The tabs import two components from Ionic's list of all components, and the first start would load the whole list. This file
+// replaces it.
 export { IonTab } from '@ionic/angular/ion-tab';
 export { IonTabBar } from '@ionic/angular/ion-tab-bar';

@@ -1,5 +1,5 @@
-// Ionic's own bring along the elements that they open, and every start would wait for these. Ours leave them to
-// `core/start/after-first-screen.ts`: whoever opens something before they are there waits for them.
+// Ionic's own controllers import the elements that they open, and every start would wait for these. Here,
+// `core/start/after-first-screen.ts` loads the elements. A dialog that is opened earlier waits for them.
 import { EnvironmentInjector, Injector, inject, ɵɵdefineInjectable } from '@angular/core';
 import { AngularDelegate, OverlayBaseController } from '@ionic/angular/common';
 import {
@@ -23,7 +23,7 @@ export class ToastController extends OverlayBaseController {
   static ɵprov = inRoot(() => new ToastController(toastController));
 }
 
-/** The framework provides this one. */
+/** `provideIonicAngular` provides this one, so it needs no `ɵprov`. */
 export class ModalController extends OverlayBaseController {
   delegate = inject(AngularDelegate);
   injector = inject(Injector);

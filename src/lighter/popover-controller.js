@@ -1,4 +1,4 @@
-// The framework provides this to every app. Ours opens no popover of its own; lists to choose from bring theirs along.
+// `provideIonicAngular` provides this controller to every app. This app opens no popovers with it: select fields bring their own.
 export class PopoverController {
   create() {
     throw new Error(
