@@ -6,9 +6,8 @@ export const tabsRoutes: Routes = [
   {
     path: 'tabs',
     component: TabsPage,
-    // One line a tab.
     children: [
-      // Every start begins here: a file of its own would cost another trip.
+      // Not loaded lazily, because every start begins here and would wait for another request.
       { path: 'shop-categories', component: ShopCategoriesPage },
       {
         path: 'all-categories',

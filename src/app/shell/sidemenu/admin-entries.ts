@@ -24,10 +24,10 @@ import {
 } from 'ionicons/icons';
 import { type MenuEntry, type MenuFacts, type MenuGroup, screenNameOf } from './menu-entry';
 
-/** Needs no permission: the shop is open to everybody. */
+/** Needs no permission, because everybody may open the store's home page. */
 const shopRoute = 'tabs/tabs/shop-categories';
 
-/** What administrators find in the menu, and of it what each manager may open. */
+/** Returns the side menu of administrators. Managers get only the screens that they may open. */
 export function adminEntries(facts: MenuFacts): MenuGroup[] {
   const { membership, priceReqFeature, subscriptionFeature } = facts.environment;
   const groups: MenuGroup[] = [
@@ -149,7 +149,7 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
   );
 }
 
-/** The screens on which the store is set up; those of a feature only while the store has it. */
+/** Returns the entries of the store's settings. Those of a feature are left out while the store doesn't have it. */
 function storeSettings(facts: MenuFacts): MenuEntry[] {
   const { appointmentFeature, multiRegion, multiVendor, referralFeature } = facts.environment;
   return [

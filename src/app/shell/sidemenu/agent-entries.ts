@@ -1,7 +1,7 @@
 import { bicycleOutline, cubeOutline, personOutline } from 'ionicons/icons';
 import type { MenuFacts, MenuGroup } from './menu-entry';
 
-/** What delivery agents find in the menu. */
+/** Returns the side menu of delivery agents. */
 export const agentEntries = (facts: MenuFacts): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: bicycleOutline, route: 'tabs/tabs/delivery-orders' },

@@ -12,7 +12,7 @@ import { WaitingComponent } from '../../core/ui/waiting.component';
 import { WidgetRecords } from '../../page-records/widget-records.service';
 import type { MenuTarget } from './menu-entry';
 
-/** The menu's way into the catalogue: categories with their subcategories, and brands. */
+/** The part of the side menu that leads to categories, subcategories and brands. */
 @Component({
   selector: 'app-catalogue-tree',
   templateUrl: './catalogue-tree.component.html',
@@ -22,12 +22,12 @@ import type { MenuTarget } from './menu-entry';
 })
 export class CatalogueTreeComponent {
   private readonly categories = inject(CategoriesService);
-  /** Counts up with another region, which has other categories. */
+  /** Increases when shown data has to be loaded again. After a change of region, for example, the categories are others. */
   private readonly renewed = inject(WidgetRecords).renewed;
   private readFor?: number;
 
   readonly brands = input.required<Brand[]>();
-  /** The customer wants to see a part of the catalogue. */
+  /** Emits the listing that the customer has chosen. */
   readonly opened = output<MenuTarget>();
 
   protected readonly categoriesData = new AsyncValue(() =>
@@ -35,7 +35,7 @@ export class CatalogueTreeComponent {
   );
   protected readonly showCategories = signal(false);
   protected readonly showBrands = signal(false);
-  /** By category; each is read once a run. */
+  /** The subcategories by the ids of their categories. Each list is loaded only once. */
   protected readonly listOfSubcategories = signal<Record<string, AsyncValue<Subcategory[]>>>({});
   protected readonly listOfSubcategoriesInView = signal<Record<string, boolean>>({});
   protected readonly icons = { bookmarkOutline, chevronDown, chevronUp, gridOutline };
@@ -62,7 +62,7 @@ export class CatalogueTreeComponent {
     this.showBrands.update((open) => !open);
   }
 
-  // The ids make it another address than that of a listing opened before.
+  // With the id in its URL, a listing is another page than the one opened before.
 
   protected onClickCategory({ id, name, isSubcategories }: Category): void {
     const page = isSubcategories ? 'shop-subcategories' : 'shop';

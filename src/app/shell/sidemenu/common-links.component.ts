@@ -6,7 +6,9 @@ import { accountNumber } from '../../../../common/phone-number.ts';
 import { appVersion } from '../../core/platform/device';
 import type { MenuFacts } from './menu-entry';
 
-/** The foot of every role's menu: where else the store is found, and the way out. */
+/**
+ * The bottom of the side menu, the same for all roles: the store's social media, the button to sign out, and the app's version.
+ */
 @Component({
   selector: 'app-common-links',
   template: `

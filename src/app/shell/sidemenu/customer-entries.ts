@@ -28,7 +28,7 @@ import {
 } from 'ionicons/icons';
 import type { MenuFacts, MenuGroup } from './menu-entry';
 
-/** What customers and guests find in the menu. */
+/** Returns the side menu of customers and guests. */
 export function customerEntries(facts: MenuFacts): MenuGroup[] {
   const { appointmentFeature, membership, referralFeature } = facts.environment;
   const { externalContact, storePhone } = facts.shop;

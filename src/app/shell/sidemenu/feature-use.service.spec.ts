@@ -4,7 +4,7 @@ import { Database } from '../../core/network/cloud';
 import { Session, type UserRole } from '../../core/session';
 import { FeatureUse } from './feature-use.service';
 
-/** The store's switches and records, and which collections were queried. */
+/** The settings and records in the database, and which collections were queried. */
 const store = vi.hoisted(() => ({
   settings: {} as Record<string, object>,
   records: {} as Record<string, Record<string, string>[]>,
@@ -62,7 +62,7 @@ it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, b
   const features = TestBed.inject(FeatureUse);
   expect(await features.isNeeded(name)).toBe(is);
 
-  // While the store offers it, nobody's records are searched.
+  // While the store offers the feature, no records are queried.
   store.asked = [];
   const on = { active: true, isActive: true };
   Object.assign(environment, {

@@ -1,17 +1,17 @@
 import type { Environment } from '../../../environments/environment';
 import type { StoreSettings } from '../../settings/store-settings';
 
-/** What decides which rows the menu has. */
+/** What the entries of the side menu depend on. */
 export interface MenuFacts {
   environment: Environment;
   isSignedIn: boolean;
-  /** The store's administrator, not one of its managers. */
+  /** True for administrators, false for managers. */
   isAdmin: boolean;
   /** Whether this member of the staff may open a screen. */
   mayOpen: (screen: string) => boolean;
   shop: StoreSettings;
   shopName: string;
-  /** What the store has switched on, or this person still needs. */
+  /** Features that the store offers, or that this user still needs. */
   has: Partial<Record<StoreFeature, boolean>>;
 }
 
@@ -25,38 +25,38 @@ export type StoreFeature =
   | 'subscriptions'
   | 'wallet';
 
-/** What a row does that doesn't simply open a screen. */
+/** What an entry can do instead of opening a screen. */
 export type MenuAction = 'call' | 'chat' | 'contact' | 'scan' | 'share';
 
-/** A row of the side menu. It leads to a screen, does something, or folds out more rows. */
+/** An entry of the side menu. It opens a screen, runs an action, or expands further entries. */
 export interface MenuEntry {
   label: string;
-  /** Stands in the label: the store's own word. */
+  /** A name from the store's settings that the label contains. */
   name?: string;
   icon?: string;
-  /** The icon's name in the store's own set, a class for its style sheets. */
+  /** The icon's name in the store's own icon set. It becomes the CSS class `flaticon-…`. */
   glyph?: string;
-  /** The row is there once the app has this screen. */
+  /** The screen to open. The entry is hidden if the app doesn't have this screen. */
   route?: string;
-  /** In place of opening the screen. */
+  /** Runs instead of opening the screen. */
   action?: MenuAction;
   below?: MenuEntry[];
-  /** Carries the number of unread messages. */
+  /** Shows the number of unread messages. */
   isChat?: boolean;
-  /** The categories and brands stand here. */
+  /** Shows the categories and brands in place of an entry. */
   isCatalogue?: boolean;
-  /** Whether the row is on offer now; it is when nothing is said. */
+  /** Whether to show the entry; true by default. */
   when?: boolean;
 }
 
-/** Rows that belong together. */
+/** Entries that are shown together. */
 export type MenuGroup = MenuEntry[];
 
-/** A screen to open, and what it is told. */
+/** A screen to open, with its navigation state. */
 export interface MenuTarget {
   route: unknown[];
   state: object;
 }
 
-/** The last word of a route names its screen, for managers' permissions too. */
+/** Returns the last part of a route. It names the screen, also in the permissions of managers. */
 export const screenNameOf = (route: string): string => route.slice(route.lastIndexOf('/') + 1);

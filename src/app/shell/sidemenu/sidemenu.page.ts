@@ -65,7 +65,9 @@ const titleOf: Partial<Record<UserRole, string>> = {
   vendor: 'SIDEMENU.vendor',
 };
 
-/** Who uses the app, and every way that their role has through it. Stands in the drawer from its first opening on. */
+/**
+ * The side menu: who is signed in, and all entries for their role. It is created when the menu is first opened, and then stays.
+ */
 @Component({
   selector: 'app-sidemenu',
   templateUrl: './sidemenu.page.html',
@@ -122,7 +124,7 @@ export class SidemenuPage {
   private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
 
-  /** How often the drawer has been opened; each time the menu is brought up to date. */
+  /** How often the menu has been opened. Each time, its content is updated. */
   readonly opening = input.required<number>();
 
   protected readonly role = computed(() => this.session.role() ?? 'user');
@@ -134,7 +136,7 @@ export class SidemenuPage {
   private readonly managerPermissions = signal<string[]>([]);
 
   private readonly shop = inject(Store);
-  /** Where the phone's own app store lists this app. */
+  /** The URL of this app in the phone's app store. */
   private readonly appUrl = signal('');
   protected readonly brands = signal<Brand[]>([]);
   private readonly has = signal<MenuFacts['has']>({});
@@ -153,12 +155,12 @@ export class SidemenuPage {
     const groups = entriesOf[this.role()](this.facts());
     return groups.map((group) => this.offered(group)).filter((group) => group.length > 0);
   });
-  /** The row whose further rows are folded out. */
+  /** The label of the entry that is expanded. */
   protected readonly unfolded = signal('');
   protected readonly marks = { chevronDown, chevronUp };
 
   private readonly screens = new Set(
-    // A tab with a label of its own only keeps the place of its screen.
+    // Tabs with `data` in their route are placeholders without a screen.
     [...inject(Router).config, ...(tabsRoutes[0].children ?? []).filter(({ data }) => !data)].map(
       ({ path }) => path,
     ),
@@ -166,7 +168,7 @@ export class SidemenuPage {
 
   constructor() {
     this.bus.subscribe({
-      // Early in a run the menu may be open before the store has said who this is.
+      // If the menu is opened early, the server may not have told the user's role yet.
       'auth:roleOnAuthState': () => void this.getUserData(),
     });
     effect(() => {
@@ -182,7 +184,7 @@ export class SidemenuPage {
     await this.getStoreData();
   }
 
-  /** What the phone knows of the person. */
+  /** Loads the user's name and picture from the phone, and the permissions of managers. */
   async getUserData(): Promise<void> {
     const [name, picture] = await Promise.all([
       this.memory.get('userName'),
@@ -197,7 +199,7 @@ export class SidemenuPage {
     this.phoneNo.set(this.users.getPhoneNo());
   }
 
-  /** What the store offers. Asked for side by side and shown at once, so that the rows move only once. */
+  /** Loads what the store offers. All requests run at the same time and appear together, so that the entries move only once. */
   private async getStoreData(): Promise<void> {
     const { features } = this;
     const [app, contact, brands, wallet, referral, appointments, parcels, services, subscriptions] =
@@ -226,7 +228,7 @@ export class SidemenuPage {
     });
   }
 
-  /** Who has money in it sees it, whatever the store offers by now. */
+  /** Whether to show the wallet. Customers with money in it always see it, even if the store has switched the feature off. */
   private async hasWallet(): Promise<boolean> {
     if (await this.features.isActive('settings/wallet')) return true;
     if (!this.isSignedIn()) return false;
@@ -235,7 +237,7 @@ export class SidemenuPage {
     return balance + cashback > 0;
   }
 
-  /** Administrators may open every page, managers those that the store has given them. */
+  /** Administrators may open every page, managers only those that they have a permission for. */
   private checkPagePermission(page: string): boolean {
     if (this.role() === 'admin') return true;
     return this.role() === 'manager' && this.managerPermissions().includes(page);
@@ -250,7 +252,7 @@ export class SidemenuPage {
       });
   }
 
-  // ---- what its rows do
+  // ---- what its entries do
 
   protected choose({ label, route, action, below }: MenuEntry): void {
     if (below) this.unfolded.update((open) => (open === label ? '' : label));
@@ -266,7 +268,7 @@ export class SidemenuPage {
     share: () => void this.shareApp(),
   };
 
-  /** The drawer ignores a close while it is still sliding open. */
+  /** The menu ignores a close while it is still opening. */
   private async close(): Promise<void> {
     while (await this.menu.isAnimating()) await new Promise(requestAnimationFrame);
     await this.menu.close();
@@ -291,7 +293,7 @@ export class SidemenuPage {
     this.bus.publish('auth:logout');
   }
 
-  /** A place for the store's own scanner; until there is one, the row only closes the menu. */
+  /** A placeholder for a barcode scanner. Until the store has one, the entry only closes the menu. */
   openBarcodeScanner(): void {
     void this.close();
   }

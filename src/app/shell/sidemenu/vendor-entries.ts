@@ -10,7 +10,7 @@ import {
 } from 'ionicons/icons';
 import type { MenuFacts, MenuGroup } from './menu-entry';
 
-/** What the vendors of a shared store find in the menu. */
+/** Returns the side menu of vendors. */
 export const vendorEntries = (facts: MenuFacts): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: receiptOutline, route: 'tabs/tabs/vendor-orders' },
