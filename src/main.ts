@@ -4,7 +4,7 @@ import { environment } from './environments/environment';
 
 const begin = () => import('./app/start').then(({ start }) => start()).catch(handleStartError);
 
-// A store that answers only its own apps has to hear from the first question on who asks.
+// If the server only accepts requests of this app, even the first one needs a proof of that (App Check).
 if (environment.firebase.appCheckKey) {
   void import('./app/core/network/app-check')
     .then(({ enableAppCheck }) => enableAppCheck())
@@ -14,5 +14,5 @@ if (environment.firebase.appCheckKey) {
   void begin();
 }
 
-// A browser's first look at its languages takes a slow phone a tenth of a second, which it has to spare while the program comes.
+// The first use of `Intl` takes a slow phone a tenth of a second. Do it now, while the phone waits for the rest of the app.
 Intl.NumberFormat.supportedLocalesOf('en');

@@ -19,10 +19,10 @@ import { beginWithTitles } from './core/ui/screen-readers';
 import { ServerFunctions } from './core/network/server-functions';
 import { Session } from './core/session';
 
-/** By then a start has fetched what it needs itself. */
+/** Delay in milliseconds before the side menu is preloaded, so that it doesn't compete with the requests of the start. */
 const menuAfter = 5000;
 
-/** The frame that holds the side menu and every screen; starts the services. */
+/** The root of the app. It contains the side menu and all screens, and starts the services. */
 @Component({
   selector: 'app-root',
   template: `
@@ -49,7 +49,7 @@ export class AppComponent {
   private readonly nav = inject(NavController);
 
   protected readonly menuOpenings = signal(0);
-  /** Not a deferred block, which would stay empty for the whole run once its file couldn't be fetched. */
+  /** Loaded by hand: an `@defer` block would stay empty until the app restarts if its file couldn't be loaded once. */
   protected readonly menu = signal<Type<unknown> | null>(null);
 
   constructor() {
@@ -76,7 +76,8 @@ export class AppComponent {
   }
 
   initializeApp(): void {
-    // A guest's is on the phone. A tap on Add waits for it, and would else begin a new one.
+    // Load a guest's cart at once: it is on the phone, and a tap on "Add" needs it. A customer's cart can wait for the first
+    // screen.
     const isHere = this.session.uid() ? this.firstScreen.stands : Promise.resolve();
     void isHere.then(() => this.cart.setCartProducts());
     void this.platform.ready().then(() => this.startServices());
@@ -100,14 +101,14 @@ export class AppComponent {
       try {
         this.injector.get(service).initializeSubscriptions();
       } catch (error) {
-        // The others must start all the same.
+        // The other services still have to start.
         this.logger.log(error, `app-component:${service.name}`);
       }
     }
     this.bus.servicesStarted();
   }
 
-  /** Wakes the server functions that the first purchase will need; nothing waits for them. */
+  /** Warms up the server functions that the first purchase needs. Nothing waits for their results. */
   callBackendApis(): void {
     void this.functions.call('cart-getUpdatedCartProducts', '').catch(() => undefined);
     void this.functions.call('orders-getOrderPaymentDetails').catch(() => undefined);

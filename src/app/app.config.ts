@@ -37,7 +37,7 @@ import { Store } from './settings/store.service';
 import { prefetchedHome } from './page-records/home-prefetch';
 import { WidgetRecords } from './page-records/widget-records.service';
 
-/** What the first screen can't do without. */
+/** Loads what the first screen can't do without. */
 async function prepare(): Promise<void> {
   const config = inject(ConfigService);
   const labels = inject(LabelService);
@@ -53,21 +53,21 @@ async function prepare(): Promise<void> {
   await loadWithOfflineNotice(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
   void nameSearches(() => labels.text('SHARED.clear'));
-  // Then all is drawn at once, which takes a slow phone long: it hears of touches before.
+  // Everything is rendered next, which blocks a slow phone for a while. Let it handle touches first.
   await new Promise((go) => setTimeout(go));
 }
 
-/** Copies of what the store has. */
+/** Data of the store that the phone has cached. */
 const copies = ['envConfig', 'homeChanges', 'homeRecords', 'storeInfo'] as const;
 
-/** A start that has failed leaves no copy to the next one, which would fail by the same. */
+/** If the start fails, removes the cached data, because the next start could fail for the same reason. */
 async function prepareAnew(): Promise<void> {
   const memory = inject(PhoneMemory);
   try {
     await prepare();
   } catch (error) {
     await Promise.all(copies.map((copy) => memory.remove(copy)));
-    // Nor does that one read them from the store, as a new phone would.
+    // An empty cache also keeps the next start from loading the home page's data in advance, as a new phone does.
     await memory.set('homeRecords', {});
     throw error;
   }
@@ -89,7 +89,7 @@ export const appConfig: ApplicationConfig = {
       routes,
       withComponentInputBinding(),
       withNavigationErrorHandler(reopenInNewerVersion),
-      // A way back that was refused must not cost a step of the browser's history.
+      // If the user decides to stay on a screen, the browser's history must stay as it was.
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),
     provideTranslateService({

@@ -62,7 +62,7 @@ const all: Routes = [
   ...vendorsRoutes,
   ...walletRoutes,
   ...widgetsRoutes,
-  // A wrong address leads to the start.
+  // Unknown URLs lead to the home page.
   { path: '**', redirectTo: 'tabs' },
 ];
 

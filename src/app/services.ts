@@ -11,7 +11,9 @@ interface Starting {
   initializeSubscriptions(): void;
 }
 
-/** The services that have to listen from the start, in the order in which they start. */
+/**
+ * The services that have to listen from the start, in the order in which they start. All others start when they are first used.
+ */
 export const services: Type<Starting>[] = [
   AuthService,
   ChatService,

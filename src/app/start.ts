@@ -4,7 +4,7 @@ import { appConfig } from './app.config';
 import { preventDuplicateDialogs } from './core/dialogs/dialogs';
 import { nameDialogs, quietIcons, showScreenAgain } from './core/ui/screen-readers';
 
-/** Called, not done by itself: others load parts of this file too. */
+/** A function, because other files of the build import parts of this one, which must not start the app again. */
 export async function start(): Promise<void> {
   void quietIcons();
   nameDialogs();

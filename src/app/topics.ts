@@ -1,4 +1,4 @@
-// Each area's topics and stored values, for the tests: a test's program holds only what it imports.
+// The topics and stored values of all areas, for the tests. Without this, TypeScript knows only those that a test imports.
 import './account/auth.topics';
 import './account/user.topics';
 import './chat/chat.topics';
