@@ -38,7 +38,7 @@ vi.mock('@firebase/firestore', async (original) => {
   });
 });
 
-it('keeps what is meant until the client is there, which then hears all but what has ended', async () => {
+it('passes on all calls when the client has loaded, except for listeners that have ended', async () => {
   const db = getFirestore();
   const orders = collection(db, 'users/ann/orders');
   const order = doc(orders);

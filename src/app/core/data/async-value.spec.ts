@@ -1,6 +1,6 @@
 import { AsyncValue } from './async-value';
 
-it('shows a beginning until all is there, and never in place of a whole answer', async () => {
+it('shows a first part until all data has loaded, but never in place of complete data', async () => {
   let [begin, end]: ((value: string) => void)[] = [];
   const answer = new AsyncValue<string>((show) => {
     begin = show;

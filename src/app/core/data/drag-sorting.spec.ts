@@ -12,7 +12,7 @@ it.each([
   // Two people had moved B and C to the same position.
   [3, 2, '10:00 09:00 09:00 08:00', 'ABDC', { B: '09:00:02', D: '09:00:01' }],
   [0, 1, '09:00 09:00 09:00 08:00', 'BACD', { B: '09:00:02', A: '09:00:01' }],
-])('moves row %i to %i of %s', (from, to, times, order, changes) => {
+])('moves row %i to position %i in a list with the times %s', (from, to, times, order, changes) => {
   const { moved, changed } = moveByDrag(listOf(times), from, to);
   expect(moved.map(({ id }) => id).join('')).toBe(order);
   expect(changed).toEqual(

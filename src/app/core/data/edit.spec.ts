@@ -30,7 +30,7 @@ beforeEach(() => {
 });
 
 it.each(['arrives, but its answer is lost', 'is lost'] as const)(
-  'a new record that %s is one record, as it was typed last',
+  'stores a new record only once, with the latest values, if the first attempt %s',
   async (outcome) => {
     const edit = new RecordEdit<Fields>();
     next = outcome;
@@ -44,7 +44,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
 );
 
 it.each(['arrives, but its answer is lost', 'is lost'] as const)(
-  'a change that %s can be taken back',
+  'can undo a change if its write %s',
   async (outcome) => {
     stored = { isOpen: true, greeting: 'Hello' };
     const edit = new RecordEdit<Fields>({ ...stored });
@@ -58,7 +58,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
 );
 
 it.each(['arrives, but its answer is lost', 'is lost'] as const)(
-  'a change that %s keeps what others do before and after it',
+  'keeps what others change before and after a write that %s',
   async (outcome) => {
     const opened = { pincodes: ['110001'], stock: 10, updatedAt: 1 };
     const edit = new RecordEdit<Fields>({ ...opened }, { counted: ['stock'] });
@@ -75,7 +75,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   },
 );
 
-it('who comes second replaces what a colleague typed only by saving once more', async () => {
+it('replaces the change of a colleague only if the user saves again', async () => {
   const edit = new RecordEdit<Fields>({ name: 'Tea', price: 1 });
   stored = { name: 'Black tea', price: 2 };
   const mine = { name: 'Green tea', price: 1 };
@@ -87,13 +87,13 @@ it('who comes second replaces what a colleague typed only by saving once more', 
   expect(stored).toEqual({ name: 'Green tea', price: 2 });
 });
 
-it('a record that somebody has deleted does not come back', async () => {
+it('does not create a deleted record again', async () => {
   const edit = new RecordEdit<Fields>({ name: 'Tea' });
   await expect(edit.save(ref, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
   expect(stored).toBeUndefined();
 });
 
-it('works out a total from what will stand', async () => {
+it('calculates derived fields from the record as it will be stored', async () => {
   const edit = new RecordEdit<Fields>(
     { red: 1, blue: 1 },
     { derived: ({ red, blue }) => ({ sum: red + blue }) },

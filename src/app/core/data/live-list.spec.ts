@@ -88,7 +88,7 @@ beforeEach(() => {
   store.sent = 0;
 });
 
-it('follows its first page, and reads each further one once', async () => {
+it('listens to the first page, and reads each further page once', async () => {
   store.tasks = write('abcdefg');
   const list = listOfTwo();
   await Promise.all([list.load(), list.more()]);
@@ -100,7 +100,7 @@ it('follows its first page, and reads each further one once', async () => {
   expect([shown(list), list.isComplete(), store.sent]).toEqual(['abcdefg', true, 7]);
 });
 
-it('misses no record and lists none twice when they move meanwhile', async () => {
+it('shows every record exactly once while records are added and moved', async () => {
   store.tasks = write('abcdefgh');
   const list = listOfTwo();
   await list.load();
@@ -123,7 +123,7 @@ it('misses no record and lists none twice when they move meanwhile', async () =>
   expect(shown(list)).toBe('yzcnabdef');
 });
 
-it('looks for a record that was moved down from its first page', async () => {
+it('finds a record that has moved down from the first page', async () => {
   store.tasks = write('abcdefgh');
   const list = listOfTwo();
   await list.load();
@@ -139,7 +139,7 @@ it('looks for a record that was moved down from its first page', async () => {
   expect([shown(list), store.sent]).toEqual(['cdeaf', 2]);
 });
 
-it('shows what became of a record below that was changed here', async () => {
+it('updates a record below the first page that this screen has changed', async () => {
   store.tasks = write('abcde');
   const list = listOfTwo();
   await list.load();
@@ -150,7 +150,7 @@ it('shows what became of a record below that was changed here', async () => {
   expect(shown(list)).toBe('ab');
 });
 
-it('shows what has become of the records below when it is opened again', async () => {
+it('updates the records below the first page when the list is opened again', async () => {
   store.tasks = write('abcdefg');
   const list = listOfTwo();
   await list.load();
@@ -162,14 +162,14 @@ it('shows what has become of the records below when it is opened again', async (
   expect([shown(list), store.followed.size]).toEqual(['abd', 1]);
 });
 
-it('reads past what is not shown', async () => {
+it('loads more if records are hidden', async () => {
   store.tasks = write('ABCDeFGhi');
   const list = listOfTwo();
   await list.load();
   expect([shown(list), list.isComplete()]).toEqual(['eh', false]);
 });
 
-it('says when it failed, and keeps nobody waiting who leaves', async () => {
+it('reports a failure, and stops waiting when the screen is left', async () => {
   store.tasks = write('a');
   const list = listOfTwo();
   const left = list.load();

@@ -6,32 +6,32 @@ const noon = new Date('2026-01-05T12:00:00Z');
 const rules = { counted: ['stock'], keys: ['name', 'start', 'end'], whole: ['picture'] };
 
 it.each([
-  ['what a colleague changed stays', { a: 1, b: 1 }, { a: 1, b: 2 }, { a: 5, b: 1 }, { b: 2 }],
-  ['a field that the record lacks is left out', { open: true }, { open: true }, {}, {}],
-  ['both have typed the same', { a: 1 }, { a: 2 }, { a: 2 }, {}],
+  ['keeps what a colleague has changed', { a: 1, b: 1 }, { a: 1, b: 2 }, { a: 5, b: 1 }, { b: 2 }],
+  ['leaves out a field that the stored record lacks', { open: true }, { open: true }, {}, {}],
+  ['writes nothing if both have made the same change', { a: 1 }, { a: 2 }, { a: 2 }, {}],
   [
-    'each adds and removes entries',
+    'merges the entries that each has added and removed',
     { codes: ['1', '2', '3'] },
     { codes: ['2', '3', '4'] },
     { codes: ['1', '2', '5'] },
     { codes: ['2', '4', '5'] },
   ],
   [
-    'each changes another field of one entry',
+    'merges changes to different fields of an entry',
     { rows: [{ id: 'a', price: 1, name: 'x' }] },
     { rows: [{ id: 'a', price: 2, name: 'x' }, { id: 'b' }] },
     { rows: [{ id: 'a', price: 1, name: 'y' }] },
     { rows: [{ id: 'a', price: 2, name: 'y' }, { id: 'b' }] },
   ],
   [
-    'records within it, and what is taken out of them',
+    'merges nested records, and removes deleted fields from them',
     { at: { city: 'Pune', pin: '1', old: true } },
     { at: { city: 'Goa', pin: '1' } },
     { at: { city: 'Pune', pin: '2', old: true } },
     { at: { city: 'Goa', pin: '2' } },
   ],
   [
-    'entries that two fields tell apart, and what others count in them',
+    'finds entries by two fields, and keeps what others have counted in them',
     { windows: [{ start: 9, end: 11, limit: 3, orders: 2 }] },
     {
       windows: [
@@ -48,14 +48,14 @@ it.each([
     },
   ],
   [
-    'a new picture without the copies of the one before',
+    'replaces a picture together with its small copies',
     { picture: { url: '1' } },
     { picture: { url: '2' } },
     { picture: { url: '1', small: '1s' } },
     { picture: { url: '2' } },
   ],
   [
-    'a row that a colleague has renamed, and one that was renamed here',
+    'merges entries that a colleague or the user has renamed',
     {
       rows: [
         { name: 'S', price: 1 },
@@ -82,15 +82,21 @@ it.each([
     },
   ],
   [
-    'pieces sold meanwhile, as text',
+    'subtracts items sold meanwhile from a stock that is stored as text',
     { stock: '10' },
     { stock: '3' },
     { stock: '5' },
     { stock: '0' },
   ],
-  ['pieces sold meanwhile', { stock: 10 }, { stock: 30 }, { stock: 7 }, { stock: 27 }],
   [
-    'a time, and another order of fields',
+    'subtracts items sold meanwhile from a stock',
+    { stock: 10 },
+    { stock: 30 },
+    { stock: 7 },
+    { stock: 27 },
+  ],
+  [
+    'ignores the type of a time, and the order of fields',
     { at: noon, place: { lat: 1, lng: 2 } },
     { at: noon, place: { lng: 2, lat: 1 } },
     { at: Timestamp.fromDate(noon), place: { lat: 1, lng: 2 } },
@@ -100,7 +106,7 @@ it.each([
   expect(mergeChanges(before, mine, now, rules)).toEqual(changes);
 });
 
-it('refuses two changes that make no sense together', () => {
+it('refuses a change if a colleague has changed a field that belongs to it', () => {
   const coupon = { kind: 'amount', off: 50, name: 'May' };
   const coupons = { together: [['kind', 'off']] };
   const theirs = { ...coupon, kind: 'percent', off: 10 };
@@ -134,14 +140,14 @@ it.each([
     { picture: { url: '3', small: '3s' } },
   ],
 ])(
-  'tells who changes %s after a colleague, and then puts it in its place',
+  'reports a conflict if a colleague has changed %s, and replaces it if the user is sure',
   (_what, before, mine, now) => {
     expect(() => mergeChanges(before, mine, now, rules)).toThrow(ChangedMeanwhileError);
     expect(mergeChanges(before, mine, now, { ...rules, isSure: true })).toEqual(mine);
   },
 );
 
-it('lets two people change rows of one list, but not its kind and a row', () => {
+it('lets two people change entries of one list, but not its kind and an entry', () => {
   const goods = { kind: 'packs', rows: [{ name: 'S', price: 1, stock: 5 }] };
   const own = { ...rules, together: [['kind', 'rows']] };
   const sold = { ...goods, rows: [{ name: 'S', price: 1, stock: 4 }] };
@@ -154,7 +160,7 @@ it('lets two people change rows of one list, but not its kind and a row', () => 
   expect(() => mergeChanges(goods, pieces, dearer, own)).toThrow(ChangedMeanwhileError);
 });
 
-it('refuses a change to an entry that a colleague has taken off', () => {
+it('refuses a change to an entry that a colleague has removed', () => {
   const packs = (...rows: [string, number][]) => ({
     packs: rows.map(([name, price]) => ({ name, price })),
   });

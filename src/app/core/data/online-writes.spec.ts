@@ -9,16 +9,21 @@ beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['what another phone was changing', 'aborted', 'done', 2],
-  ['nothing that is forbidden', 'permission-denied', 'permission-denied', 1],
-  ['nothing once the account is gone', 'auth/user-token-expired', 'auth/user-token-expired', 1],
+  ['retries a transaction that conflicts with another phone', 'aborted', 'done', 2],
+  ['does not retry a forbidden write', 'permission-denied', 'permission-denied', 1],
   [
-    'nothing when the sign-in has run out without a network',
+    'does not retry if the account is gone',
+    'auth/user-token-expired',
+    'auth/user-token-expired',
+    1,
+  ],
+  [
+    'does not retry if the sign-in has expired and there is no network',
     'auth/network-request-failed',
     'auth/network-request-failed',
     1,
   ],
-])('tries again: %s', async (_, code, outcome, tries) => {
+])('%s', async (_, code, outcome, tries) => {
   tryOnce.mockReset().mockRejectedValueOnce({ code }).mockResolvedValue('done');
   const answer = runTransaction({} as Firestore, async () => 'done').catch(({ code }) => code);
   await vi.runAllTimersAsync();
@@ -32,11 +37,11 @@ const swallowed = () => new Promise<never>(() => {});
 const broken = () => Promise.reject({ code: 'functions/internal' });
 
 it.each([
-  ['swallows the first request', [swallowed], 'done'],
-  ['breaks four times', [broken, broken, broken, broken], 'done'],
-  ['breaks every time', [broken, broken, broken, broken, broken], 'unanswered'],
-  ['swallows every request', [swallowed, swallowed, swallowed, swallowed], 'unanswered'],
-])('a line that %s', async (_, failures, outcome) => {
+  ['loses the first request', [swallowed], 'done'],
+  ['fails four times', [broken, broken, broken, broken], 'done'],
+  ['fails every time', [broken, broken, broken, broken, broken], 'unanswered'],
+  ['loses every request', [swallowed, swallowed, swallowed, swallowed], 'unanswered'],
+])('returns a result or an error in time if the connection %s', async (_, failures, outcome) => {
   const open = [...failures];
   const ask = () => open.shift()?.() ?? Promise.resolve('done');
   let told = 'still waiting';
@@ -49,7 +54,7 @@ it.each([
   expect(told).toBe(outcome);
 });
 
-it('writes nothing any more once it was given up', async () => {
+it('writes nothing in an attempt that has timed out', async () => {
   let goOn = () => {};
   const slow = new Promise<void>((resolve) => (goOn = resolve));
   const late = vi.fn();

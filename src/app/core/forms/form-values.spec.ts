@@ -1,12 +1,12 @@
 import { formValues } from './form-values';
 
-it('starts a form with what is stored, and leaves out what the form does not know', () => {
+it('starts a form with the stored values, without fields that the form does not have', () => {
   const opening = { name: 'New', limit: 5, active: true, hint: '' };
   const stored = { name: null, limit: 0, active: false, secret: 'kept elsewhere' };
   expect(formValues(opening, stored)).toEqual({ name: 'New', limit: 0, active: false, hint: '' });
 });
 
-it('lets a form write into what it starts with, and into nothing else', () => {
+it('lets a form change its values without changing the defaults', () => {
   const none = { min: null as number | null };
   const opening = { days: none, weeks: none };
   formValues(opening).days.min = 7;

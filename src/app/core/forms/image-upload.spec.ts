@@ -4,6 +4,6 @@ it.each([
   ['AAAAAAA=', 0.005],
   ['AAAAAAAAAA==', 0.007],
   ['AAAA', 0.003],
-])('counts the kilobytes of %s', (data, size) => {
+])('returns the size in kilobytes of %s', (data, size) => {
   expect(calculateImageSize(`data:image/jpeg;base64,${data}`)).toBe(size);
 });

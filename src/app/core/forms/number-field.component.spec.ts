@@ -21,7 +21,7 @@ function fieldWith(value: number | string | null, signed = false) {
   return { give, type, numbers, text: () => field.componentInstance['text']() };
 }
 
-it('leaves a number as it is typed, and shows another one as the language writes it', () => {
+it("keeps a number as it was typed, and formats a new one in the app's language", () => {
   language.set('de');
   const { give, type, numbers, text } = fieldWith('7.5');
   expect(text()).toBe('7,5');
@@ -35,7 +35,7 @@ it('leaves a number as it is typed, and shows another one as the language writes
   expect(text()).toBe('8');
 });
 
-it('takes no group of digits for a part of a place on the map', () => {
+it('does not read the decimals of a coordinate as a group of digits', () => {
   language.set('de');
   const { type, numbers, text } = fieldWith(28.631, true);
   expect(text()).toBe('28.631');

@@ -13,15 +13,12 @@ it.each([
   ['milliseconds', evening.getTime()],
   ['a text', evening.toISOString()],
   ['a timestamp', Timestamp.fromDate(evening)],
-  [
-    'a timestamp that went through the history',
-    { seconds: evening.getTime() / 1000, nanoseconds: 0 },
-  ],
-])('shows %s', (_kind, moment) => {
+  ['a timestamp from the navigation state', { seconds: evening.getTime() / 1000, nanoseconds: 0 }],
+])('formats %s', (_kind, moment) => {
   expect(showDate(moment, 'moment')).toBe(whole('19 Dec 2026, 08:05 PM'));
 });
 
-it.each([undefined, null, '', 'soon'])('shows nothing for %s', (moment) => {
+it.each([undefined, null, '', 'soon'])('returns an empty text for %s', (moment) => {
   expect(showDate(moment)).toBe('');
   expect(toDate(moment)).toBeUndefined();
 });
@@ -35,7 +32,7 @@ it.each([
   expect(translateDate(stored).replaceAll('\u00a0', ' ')).toBe(shown);
 });
 
-it('names the slots of a day by its calendar day alone', () => {
+it('identifies a day by its date, whatever the time', () => {
   expect(dayText(evening)).toBe('Sat Dec 19 2026');
   expect(dayText(new Date(2026, 2, 5))).toBe('Thu Mar 05 2026');
 });
@@ -57,10 +54,10 @@ it.each([
   ['14:30', '02:30 PM'],
   ['00:00', '12:00 AM'],
   ['any time', 'any time'],
-])('turns the slot time %s into %s', (stored, shown) => {
+])('formats the time %s as %s', (stored, shown) => {
   expect(convert24to12(stored)).toBe(shown.replace(/ (?=[AP]M)/, '\u00a0'));
 });
 
-it('keeps the time of day over a month’s end', () => {
+it('keeps the time of day when the days added end in the next month', () => {
   expect(showDate(addDays(evening, 14), 'moment')).toBe(whole('2 Jan 2027, 08:05 PM'));
 });

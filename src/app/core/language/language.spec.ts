@@ -25,7 +25,7 @@ it.each([
   ['zh', '2026年12月19日', '20:30 - 21:15', '30分钟', '2小时前'],
   // Browsers don't know Punjabi, so the app has its own words for it.
   ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
-])('dates and times in %s', (code, date, times, duration, ago) => {
+])('formats dates and times in %s', (code, date, times, duration, ago) => {
   language.set(code);
   const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('December 19, 2026')).toBe(date);
@@ -38,7 +38,7 @@ it.each([
   ['de', 'Sa., 19. Dez. 2026, 20:30', 'Donnerstag, 29. Februar'],
   ['ja', '2026年12月19日(土) 20:30', '2月29日木曜日'],
   ['pa', 'ਸ਼ਨਿੱਚਰਵਾਰ, 19 ਦਸੰਬਰ 2026, 08:30 PM', 'ਵੀਰਵਾਰ, 29 ਫ਼ਰਵਰੀ'],
-])('arranges a whole day and moment as %s does', (code, moment, day) => {
+])('orders the parts of a date as in %s', (code, moment, day) => {
   language.set(code);
   const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('Sat, Dec 19, 2026, 08:30 PM')).toBe(moment);
@@ -76,7 +76,7 @@ describe('a chosen language', () => {
     labels.intialiseTranslateService();
   };
 
-  it('reaches those who took the labels before, and is English where it has no text', async () => {
+  it('updates labels that code has kept, and uses English for missing texts', async () => {
     const taken = labels.labels;
     await speak('en');
     expect(taken['SHARED']['cancel']).toBe('Cancel');
@@ -85,7 +85,7 @@ describe('a chosen language', () => {
     expect([document.documentElement.lang, document.dir]).toEqual(['de', 'ltr']);
   });
 
-  it('keeps the direction of its sentences, and that of what is filled in', async () => {
+  it('keeps the direction of sentences, and of the values in them', async () => {
     await speak('ur');
     expect(document.dir).toBe('rtl');
     expect(labels.labels['SHARED']['otp']).toBe('\u200fOTP کوڈ');
@@ -96,7 +96,7 @@ describe('a chosen language', () => {
   });
 
   it.each(['fa', 'sd', 'xx'])(
-    'without a readable file (%s) the app speaks English',
+    'uses English if its file (%s) is missing or invalid',
     async (code) => {
       await speak(code);
       expect(labels.labels['SHARED']['cancel']).toBe('Cancel');

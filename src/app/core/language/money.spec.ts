@@ -22,7 +22,7 @@ it.each([
   ['ar', 'AED', '\u20681,234,567.50 د.إ.\u2069', '\u2068-3.00 د.إ.\u2069'],
   ['en', 'JPY', '¥1,234,567.50', '-¥3.00'],
   ['en', 'EURO', '¤1,234,567.50', '-¤3.00'],
-])('in %s, amounts in %s read as %s and %s', (code, currency, large, negative) => {
+])('in the language %s, formats amounts in %s as %s and %s', (code, currency, large, negative) => {
   language.set(code);
   expect([1234567.5, -3].map((amount) => plain(showAmount(amount, currency)))).toEqual([
     large,
@@ -34,7 +34,7 @@ it.each([
   ['42', '₹42.00'],
   ['', '₹0.00'],
   [undefined, '₹0.00'],
-])('shows %s as %s', (amount, text) => {
+])('formats the amount %s as %s', (amount, text) => {
   expect(showAmount(amount, 'INR')).toBe(text);
 });
 
@@ -66,7 +66,7 @@ it.each([
   expect(parseTypedNumber(typed)).toBe(german);
 });
 
-it('writes a number into a field so that it reads the same', () => {
+it('formats a number for a form field with the decimal mark of the language', () => {
   const written = ['en', 'de'].map((code) => {
     language.set(code);
     return formatNumberForInput(1234.5);
@@ -74,7 +74,7 @@ it('writes a number into a field so that it reads the same', () => {
   expect(written).toEqual(['1234.5', '1234,5']);
 });
 
-it('knows a currency by its short sign, or else by its code', () => {
+it('returns the symbol of a currency, or its code if it has none', () => {
   expect(['INR', 'CAD', 'XQX'].map(currencySign)).toEqual(['₹', '$', 'XQX']);
 });
 
@@ -84,6 +84,6 @@ it.each([
   ['', 0],
   [null, 0],
   ['none', 0],
-])('reads the whole amount of %s', (amount, number) => {
+])('returns the whole number at the start of %s', (amount, number) => {
   expect(wholeAmount(amount)).toBe(number);
 });

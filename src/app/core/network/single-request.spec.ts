@@ -19,7 +19,7 @@ vi.mock('firebase/firestore', () => ({
 
 const list = {} as CollectionReference;
 
-it('a credit whose answer gets lost is given once, as it was asked for first', async () => {
+it('stores a credit only once if the response gets lost, with the amount of the first attempt', async () => {
   const credit = new SingleRequest();
   const lose = async (amount: number) => {
     isLost = true;

@@ -31,7 +31,7 @@ function uploads(): Uploads {
   return TestBed.inject(Uploads);
 }
 
-it('gives two pictures of one moment files of their own', async () => {
+it('gives two pictures that are uploaded at the same time different names', async () => {
   const service = uploads();
   const store = () => service.store('chats/{ms}.png', picture);
   const [one, other] = await Promise.all([store(), store()]);
@@ -43,14 +43,14 @@ it('gives two pictures of one moment files of their own', async () => {
   });
 });
 
-it('takes a file that had arrived before it was sent again, and no other refused one', async () => {
+it('accepts a refused file only if an earlier attempt has stored it', async () => {
   const service = uploads();
   expect(await service.store('again/{ms}.png', picture)).toMatch(/again/);
   await expect(service.store('again/image.png', picture)).rejects.toBe(refusal);
   await expect(service.store('forbidden/{ms}.png', picture)).rejects.toBe(refusal);
 });
 
-it('uploads a new picture only', async () => {
+it('uploads only new pictures', async () => {
   const service = uploads();
   expect(await service.storeNew('qr.png', 'https://kept.test/a')).toBe('https://kept.test/a');
   expect(await service.storeNew('qr.png', '')).toBe('');

@@ -1,6 +1,6 @@
 import { readBrowserMemory, writeBrowserMemory } from './browser-memory';
 
-it('a phone whose storage is full knows a text until the app closes', () => {
+it('keeps a text until the app closes if the storage is full', () => {
   writeBrowserMemory('greeting', 'Hello');
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');

@@ -29,7 +29,7 @@ class ListComponent {
 
 const row = (id: number): Row => ({ id, name: `<${id}>` });
 
-it('shows a long list as it changes, and looks only through the block that has', async () => {
+it('updates a long list, and checks only the block that has changed', async () => {
   const fixture = TestBed.createComponent(ListComponent);
   const { componentInstance: list, nativeElement } = fixture;
   const shown = async () => {

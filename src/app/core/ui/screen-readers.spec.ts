@@ -1,6 +1,6 @@
 import { showScreenAgain } from './screen-readers';
 
-it('a screen is read again once no dialog is open, however two of them have met', () => {
+it('shows the screen to screen readers again when all dialogs are closed, even if two overlap', () => {
   document.body.innerHTML = '<ion-router-outlet></ion-router-outlet><i></i><b></b>';
   const [screen, one, other] = document.body.children as unknown as [Element, Element, Element];
   const tell = (dialog: Element, event: string) =>

@@ -26,14 +26,14 @@ it.each([
   [8 * day, '1 week ago'],
   [45 * day, '1 month ago'],
   [400 * day, '1 year ago'],
-])('tells %s seconds as "%s"', (seconds, text) => {
+])('shows a moment %s seconds ago as "%s"', (seconds, text) => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1) });
   expect(dateAgo(Date.now() - seconds * 1000)).toBe(text);
   vi.useRealTimers();
 });
 
 it.each(['', 'a while back', 0, undefined])(
-  'leaves %s as it is, since it is no moment',
+  'returns %s unchanged, because it is no moment',
   (value) => {
     expect(dateAgo(value)).toBe(value);
   },
@@ -55,12 +55,12 @@ it.each([
     '<p style="position: fixed; inset: 0; margin: -99px; background-image: url(//steal.test); color: red">Hi</p>',
     '<p style="color: red;">Hi</p>',
   ],
-])('shows of %s only what shapes the text', (html, shown) => {
+])('keeps only the formatting of %s', (html, shown) => {
   const safe = TestBed.runInInjectionContext(() => new SafeHtmlPipe()).transform(html);
   expect(TestBed.inject(DomSanitizer).sanitize(SecurityContext.HTML, safe)).toBe(shown);
 });
 
-it("shows no picture in a vendor's text", () => {
+it("removes the pictures from a vendor's text", () => {
   const html = '<p>Jam<img src="https://example.com/drawing.svg" alt="<img src=x>"> of figs</p>';
   const pipe = TestBed.runInInjectionContext(() => new SafeHtmlPipe());
   const shown = TestBed.inject(DomSanitizer).sanitize(
@@ -70,7 +70,7 @@ it("shows no picture in a vendor's text", () => {
   expect(shown).toBe('<p>Jam of figs</p>');
 });
 
-it("shows in the app's language what a phone has written, and what people write as it is", () => {
+it('translates sentences that the app has written, but not what people write', () => {
   const text = (label: string, values: object) => `${label} ${Object.values(values).join()}`;
   const pipe = TestBed.configureTestingModule({
     providers: [{ provide: LabelService, useValue: { text } }],
