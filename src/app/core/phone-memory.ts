@@ -4,9 +4,9 @@ import { Preferences } from './platform/preferences';
 declare global {
   /** The type of each value that the phone keeps between two runs, by key. Each area adds its own, mostly in its `.topics.ts`. */
   interface StoredValues {
-    /** The code of the language that the customer chose. */
+    /** The code of the language that the user has chosen. */
     appLang: string;
-    /** The app's name in the phone's app store. */
+    /** The id of this app in the phone's app store. */
     appPackageName: string;
   }
 }

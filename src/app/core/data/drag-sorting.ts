@@ -71,7 +71,7 @@ export class DragSorting {
     const isSaved = await this.busy.while(async () => {
       for (const { id, sortedAt } of changed) await save(id, sortedAt);
     });
-    // Saving has failed. Restore the old order, unless a live list has brought a newer one meanwhile.
+    // If saving fails, restores the old order, unless a live list has brought a newer one meanwhile.
     if (!isSaved && rows() === moved) rows.set(before);
   }
 }

@@ -1,6 +1,6 @@
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
-/** An id for a record that isn't stored yet. */
+/** Returns a random id for a record that isn't stored yet. */
 export const newId = (): string =>
   Array.from(
     crypto.getRandomValues(new Uint8Array(20)),

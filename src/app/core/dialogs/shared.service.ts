@@ -203,7 +203,7 @@ export class SharedService {
     this.told.delete(why);
   }
 
-  // ---- gates
+  // ---- checks whether the user may go on
 
   /**
    * Opens the sign-in screen. Returns true when a guest has signed in and is back on the screen of the tap, so that the work can

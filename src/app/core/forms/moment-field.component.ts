@@ -51,8 +51,8 @@ export class MomentFieldComponent {
   /** The first day that can be chosen, as "2026-12-24". */
   readonly min = input('');
   /**
-   * The chosen date or time as a text without a time zone, so that it is the same on all phones: "2026-12-24T00:00". Empty if
-   * nothing is chosen.
+   * The date or time, empty without one. What the user chooses is a text without a time zone, so that it is the same on all
+   * phones: "2026-12-24T00:00".
    */
   readonly value = model.required<string | Date>();
 

@@ -59,7 +59,7 @@ export function showDate(moment: Moment | null | undefined, form: DisplayFormat 
   return date ? translateDate(dayjs(date).format(shownForms[form])) : '';
 }
 
-/** Returns the text that identifies a day in the delivery time slots, such as "Sat Dec 19 2026". */
+/** Returns the id under which a day's delivery time slots are stored, such as "Sat Dec 19 2026". */
 export const dayText = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
 
 /** Formats a chosen date or time without a time zone, so that it is the same for everybody: "2026-12-24T12:00". */

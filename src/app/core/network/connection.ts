@@ -19,7 +19,7 @@ const firestore = initializeFirestore(app, {
   ignoreUndefinedProperties: true,
 });
 // The database client waits until it knows who is signed in. `localStorage` tells it at once. The browser's own database would
-// take several steps, each behind the rendering of the first screens.
+// take several steps, each delayed by the rendering of the first screen.
 export const auth = initializeAuth(app, { persistence: browserLocalPersistence });
 
 if (localStore) {

@@ -33,8 +33,8 @@ export class Uploads {
     try {
       await uploadBytes(stored, file, { contentType: file.type || 'application/octet-stream' });
     } catch (error) {
-      // The server refuses to overwrite a file with a unique name. So an earlier attempt has stored it, and only the response got
-      // lost.
+      // The server refuses to overwrite a file with a unique name. If an earlier attempt has stored this one and only its
+      // response got lost, its URL can be read.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
       const hasOwnName = path.includes('{ms}') || path.startsWith('chats/');
       if (!isRefused || !hasOwnName) throw error;

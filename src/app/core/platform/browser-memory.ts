@@ -2,8 +2,8 @@
 const unkept = new Map<string, string>();
 
 /**
- * Reads a text from the browser's own storage. In contrast to `PhoneMemory`, it is there at once and stays when the user signs
- * out.
+ * Reads a text from the browser's own storage, without waiting. `PhoneMemory.clear` doesn't remove it. For anything else, use
+ * `PhoneMemory`.
  */
 export const readBrowserMemory = (key: string): string | null =>
   unkept.get(key) ?? localStorage.getItem(key);

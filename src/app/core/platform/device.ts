@@ -1,7 +1,6 @@
 import { version } from '../../../../package.json';
 import { inPhoneApp } from './app';
 
-/** The app's version number. */
 export async function appVersion(): Promise<string> {
   if (!inPhoneApp()) return version;
   const { App } = await import('@capacitor/app');

@@ -68,7 +68,7 @@ export class OrderedRowsComponent<T extends Row> {
 
   readonly opened = output<T>();
   readonly deleted = output<string>();
-  /** Emits after a row was moved. */
+  /** Emits after a row was moved, even if saving its position has failed. */
   readonly moved = output();
   /** Emits if the rows have to be loaded again. */
   readonly retry = output();

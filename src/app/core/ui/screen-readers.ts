@@ -72,8 +72,8 @@ declare global {
 }
 
 /**
- * Lets screen readers begin with the heading of each screen that opens. Called after the first screen, which doesn't need it and
- * would appear later.
+ * Lets screen readers begin with the heading of each screen that opens. Called after the first screen, which doesn't need this
+ * and would only appear later.
  */
 export function beginWithTitles(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
