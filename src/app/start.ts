@@ -4,7 +4,7 @@ import { appConfig } from './app.config';
 import { preventDuplicateDialogs } from './core/dialogs/dialogs';
 import { nameDialogs, quietIcons, showScreenAgain } from './core/ui/screen-readers';
 
-/** A function, because other files of the build import parts of this one, which must not start the app again. */
+/** A function, so that importing this file doesn't start the app: in the build, other files import code from it. */
 export async function start(): Promise<void> {
   void quietIcons();
   nameDialogs();

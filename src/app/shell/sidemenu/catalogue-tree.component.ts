@@ -22,7 +22,7 @@ import type { MenuTarget } from './menu-entry';
 })
 export class CatalogueTreeComponent {
   private readonly categories = inject(CategoriesService);
-  /** Increases when shown data has to be loaded again. After a change of region, for example, the categories are others. */
+  /** Increases when the shown data has to be loaded again, for example because another region has other categories. */
   private readonly renewed = inject(WidgetRecords).renewed;
   private readFor?: number;
 
