@@ -59,6 +59,6 @@ it.each([
   const path = join(folder, 'store.sqlite');
   const bytes = readFileSync(path).fill('x', place, place + 4096);
   writeFileSync(path, bytes);
-  expect(() => openDatabase(folder)).toThrow(/is damaged: put a copy/);
+  expect(() => openDatabase(folder)).toThrow(/is damaged: restore the folder/);
   expect(readFileSync(path).equals(bytes)).toBe(true);
 });
