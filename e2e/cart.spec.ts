@@ -6,7 +6,7 @@ import {
   code,
   confirm,
   enterCode,
-  introduce,
+  enterPersonalDetails,
   newNumber,
   openApp,
   signIn,
@@ -31,7 +31,7 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   const phoneNo = newNumber();
   await askForCode(guest, phoneNo);
   await enterCode(guest, code);
-  await introduce(guest, 'Gita', false);
+  await enterPersonalDetails(guest, 'Gita', false);
   // Going back doesn't avoid the terms. Once she accepts them, she returns to the checkout.
   await expect(button(guest, en.TERMS_CONDITIONS.accept)).toBeVisible();
   await guest.goBack();

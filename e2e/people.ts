@@ -82,22 +82,26 @@ export async function signIn(page: Page, phoneNo: string): Promise<void> {
 /** Opens the app and signs up a new customer. Returns the phone number, so that they can sign in on another phone. */
 export async function signUp(page: Page, name: string): Promise<string> {
   await openApp(page);
-  return join(page, name);
+  return signUpInOpenApp(page, name);
 }
 
 /** Signs up a new customer in an app that is already open. */
-export async function join(page: Page, name: string, hasTerms = true): Promise<string> {
+export async function signUpInOpenApp(page: Page, name: string, hasTerms = true): Promise<string> {
   const phoneNo = newNumber();
   await chooseSignIn(page);
   await askForCode(page, phoneNo);
   await enterCode(page, code);
-  await introduce(page, name, hasTerms);
+  await enterPersonalDetails(page, name, hasTerms);
   await expect(page).toHaveURL(/shop-categories/);
   return phoneNo;
 }
 
 /** Fills in what the store asks of new customers. */
-export async function introduce(page: Page, name: string, hasTerms = true): Promise<void> {
+export async function enterPersonalDetails(
+  page: Page,
+  name: string,
+  hasTerms = true,
+): Promise<void> {
   await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
   await button(page, en.HOME.save).click();
   if (hasTerms) await button(page, en.TERMS_CONDITIONS.accept).click();

@@ -6,8 +6,8 @@ import {
   code,
   confirm,
   enterCode,
-  introduce,
-  join,
+  enterPersonalDetails,
+  signUpInOpenApp,
   newNumber,
   openSignIn,
   openApp,
@@ -98,7 +98,7 @@ test("the next user of a phone doesn't see the last user's cart and address", as
   await button(page, SIDEMENU.logout).click();
   await button(page, en.SHARED.ok).click();
 
-  await join(page, 'Bina');
+  await signUpInOpenApp(page, 'Bina');
   const kept = await page.evaluate(() => JSON.stringify(localStorage));
   for (const personal of ['Meera', '8 Rose Street', people.customer]) {
     expect(kept).not.toContain(personal);
@@ -157,7 +157,7 @@ test('a customer who deletes their account is a guest, and can sign up again', a
   await signIn.click();
   await askForCode(page, newNumber());
   await enterCode(page, code);
-  await introduce(page, 'Nina');
+  await enterPersonalDetails(page, 'Nina');
   await expect(page.getByText(en.USER_BOOKINGS.no_appointments)).toBeVisible();
 });
 

@@ -12,7 +12,7 @@ import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import type { PageSection } from '../common/home.ts';
 import { chromium } from './chromium.mjs';
-import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
+import { SlowLine, SlowPhone, type SlowTab, bytesPerMs, roundTripMs } from './slow-phone.ts';
 
 /**
  * The fewest round trips of a start: one to connect and one to load, both for the page and for its program. The products load at
@@ -162,7 +162,10 @@ export class SlowPhones {
     const script = (await page.until(`performance.getEntriesByType('resource')
       .filter(({ name }) => name.endsWith('.js'))
       .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)`)) as number;
-    return [page, { time, limit: (this.line.bytes - before) / rate + trips * trip, script }];
+    return [
+      page,
+      { time, limit: (this.line.bytes - before) / bytesPerMs + trips * roundTripMs, script },
+    ];
   }
 }
 

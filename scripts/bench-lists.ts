@@ -30,7 +30,7 @@ interface List {
 const usualPage = 20;
 
 /** The name of the list that shows totals. It loads every open order to add them up. */
-export const addedUp = 'goods to deliver';
+export const listWithTotals = 'goods to deliver';
 
 const LISTS: Record<'admin' | 'customer', List[]> = {
   admin: [
@@ -42,7 +42,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
       tab: en.ADMIN_ORDERS.completed,
     },
     {
-      name: addedUp,
+      name: listWithTotals,
       path: 'tabs/tabs/admin-orders',
       rows: 'app-product-to-deliver',
       tab: en.ADMIN_ORDERS.products,

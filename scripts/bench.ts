@@ -10,11 +10,11 @@ import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
 import { SlowPhones, type Start } from './bench-app.ts';
-import { addedUp, flingDown, openLists } from './bench-lists.ts';
+import { flingDown, listWithTotals, openLists } from './bench-lists.ts';
 import { searchTimes } from './bench-search.ts';
-import { buildIfOld, built } from './build.ts';
+import { appFolder, buildIfOld } from './build.ts';
 import { chromium } from './chromium.mjs';
-import { chosen } from './owner.ts';
+import { parseChoices } from './owner.ts';
 
 interface Figure {
   what: string;
@@ -47,7 +47,7 @@ function compared(what: string, times: number[], others: number[], aim?: number)
 async function app(): Promise<Figure[]> {
   await buildIfOld();
   const phones = new SlowPhones();
-  await phones.open(built);
+  await phones.open(appFolder);
   try {
     const [firsts, seconds]: [Start[], Start[]] = [[], []];
     for (let i = 0; i < 5; i++) {
@@ -87,12 +87,12 @@ async function app(): Promise<Figure[]> {
 /** The longest lists of the staff and of a customer, in a large store and in the sample store. */
 async function* lists(): AsyncGenerator<Figure> {
   await buildIfOld();
-  for await (const { name, page, sample, grown } of openLists(built)) {
+  for await (const { name, page, sample, grown } of openLists(appFolder)) {
     yield compared(`${name}: until the first rows`, [grown.time], [sample.time], 3);
     yield {
       what: `${name}: records sent to open it beyond the sample shop's, against a page of ${page}`,
       ratio: (grown.records - sample.records) / page,
-      aim: name === addedUp ? undefined : 2,
+      aim: name === listWithTotals ? undefined : 2,
       note: `${grown.records} against ${sample.records}`,
     };
     yield {
@@ -104,7 +104,7 @@ async function* lists(): AsyncGenerator<Figure> {
     yield {
       what: `${name}: records sent for each row that was scrolled to`,
       ratio: grown.recordsInAll / grown.rows,
-      aim: name === addedUp ? undefined : 2,
+      aim: name === listWithTotals ? undefined : 2,
       note: `${grown.recordsInAll} for ${grown.rows} rows`,
     };
   }
@@ -113,7 +113,7 @@ async function* lists(): AsyncGenerator<Figure> {
 /** Fast scrolling through a category with thousands of products. */
 async function shelf(): Promise<Figure[]> {
   await buildIfOld();
-  const [first, later] = await flingDown(built);
+  const [first, later] = await flingDown(appFolder);
   return [
     compared('200 rows of a shelf from row 800 on, against the first', [later], [first], 1.5),
   ];
@@ -245,7 +245,7 @@ async function commits(): Promise<Figure[]> {
   }
 }
 
-for (const name of chosen(...Object.keys(SECTIONS))) {
+for (const name of parseChoices(...Object.keys(SECTIONS))) {
   for await (const { what, ratio, aim, note } of await SECTIONS[name]!()) {
     const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
     console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);

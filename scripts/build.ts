@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import { cutInTwo } from './two-files.ts';
 
-export const built = 'dist/app/browser';
+export const appFolder = 'dist/app/browser';
 
 /** This file exists if the app was built for a cloud project. */
 const forCloud = 'dist/app/cloud';
@@ -19,8 +19,8 @@ export async function build(
 ): Promise<boolean> {
   const ng = ['build', '--named-chunks', ...options];
   if (spawnSync('ng', ng, { stdio: ['ignore', output, 'inherit'] }).status !== 0) return false;
-  await cutInTwo(built);
-  await compress(built);
+  await cutInTwo(appFolder);
+  await compress(appFolder);
   return true;
 }
 
@@ -60,7 +60,7 @@ function newest(path: string): number {
 /** Builds the app if the sources are newer than the last build, or if that was for the cloud. */
 export async function buildIfOld(): Promise<void> {
   const sources = ['src', 'common', 'angular.json', 'package-lock.json', 'tsconfig.json'];
-  const done = join(built, 'index.html');
+  const done = join(appFolder, 'index.html');
   if (
     existsSync(done) &&
     !existsSync(forCloud) &&

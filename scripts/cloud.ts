@@ -13,10 +13,10 @@ import { OwnerError } from '../server/tool-error.ts';
 import firebase from '../firebase.json' with { type: 'json' };
 import { buildForCloud } from './build.ts';
 import { asEnv, bundle, bundled } from './bundle.ts';
-import { FirebaseTool, noDatabase, page } from './firebase-tool.ts';
+import { FirebaseTool, consoleUrl, noDatabase } from './firebase-tool.ts';
 import { untranslated } from './labels.ts';
 import {
-  CUT_OFF,
+  OFFLINE_MESSAGE,
   askFor,
   askForNumber,
   askHere,
@@ -72,7 +72,7 @@ export async function openStore(
   const { hostname } = new URL(address);
   if (!(await isSignInAllowed(hostname, app))) {
     missing.unshift(
-      `Nobody can sign in yet. Add ${hostname} to the "Authorized domains": ${page(project, 'authentication/settings')}`,
+      `Nobody can sign in yet. Add ${hostname} to the "Authorized domains": ${consoleUrl(project, 'authentication/settings')}`,
     );
   }
   return { address, shop, missing };
@@ -81,7 +81,7 @@ export async function openStore(
 /** Fails if there is no network. Firebase's tool would say that nobody has signed in, or that the project doesn't exist. */
 async function expectLine(): Promise<void> {
   await fetch('https://firebase.googleapis.com').catch(() => {
-    throw new OwnerError(CUT_OFF);
+    throw new OwnerError(OFFLINE_MESSAGE);
   });
 }
 
@@ -170,7 +170,7 @@ async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
   if (!found) throw new OwnerError(noDatabase(project));
   if (found.databaseEdition === 'ENTERPRISE' || found.type === 'DATASTORE_MODE') {
     throw new OwnerError(
-      `The store can't use this type of database. Delete "(default)" and create it again as "Standard edition" in "Native mode": ${page(project, 'firestore')}`,
+      `The store can't use this type of database. Delete "(default)" and create it again as "Standard edition" in "Native mode": ${consoleUrl(project, 'firestore')}`,
     );
   }
   return REGIONS[found.locationId] ?? found.locationId;
@@ -216,8 +216,8 @@ async function expectSignIn(project: string, { apiKey }: WebApp, owner: string):
   if (!/CONFIGURATION_NOT_FOUND|OPERATION_NOT_ALLOWED/.test(text)) return;
   throw new OwnerError(
     text.includes('region')
-      ? `Allow text messages to your country first: ${page(project, 'authentication/settings')}`
-      : `Switch on phone sign-in first: ${page(project, 'authentication/providers')}`,
+      ? `Allow text messages to your country first: ${consoleUrl(project, 'authentication/settings')}`
+      : `Switch on phone sign-in first: ${consoleUrl(project, 'authentication/providers')}`,
   );
 }
 

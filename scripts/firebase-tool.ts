@@ -7,9 +7,9 @@ export const TOOL = 'firebase-tools@14.27.0';
 
 /** The advice for a project without a database. */
 export const noDatabase = (project: string) =>
-  `Switch on the database first, as "Standard edition" in the region nearest to the store: ${page(project, 'firestore')}`;
+  `Switch on the database first, as "Standard edition" in the region nearest to the store: ${consoleUrl(project, 'firestore')}`;
 
-export const page = (project: string, name: string) =>
+export const consoleUrl = (project: string, name: string) =>
   `https://console.firebase.google.com/project/${project}/${name}`;
 
 /** What the tool's errors mean for the store's owner. The first match counts. */
@@ -26,7 +26,7 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
   [/Firestore API has not been used|firestore.*is disabled/i, noDatabase],
   [
     /Storage has not been set up/,
-    (project) => `Switch on file storage first: ${page(project, 'storage')}`,
+    (project) => `Switch on file storage first: ${consoleUrl(project, 'storage')}`,
   ],
   [
     /missing permission on the build service account/,

@@ -3,9 +3,9 @@ import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { resetSample } from '../server/hosts/local/reset.ts';
 import { grow } from './grown-shop.ts';
-import { chosen, complain } from './owner.ts';
+import { complain, parseChoices } from './owner.ts';
 
-chosen();
+parseChoices();
 const data = process.env['DATA'];
 if (!data) complain('Name a folder for the large sample store: DATA=<folder> npm run grow');
 const sqlite = openDatabase(data);

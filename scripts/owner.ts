@@ -17,11 +17,12 @@ export function complain(message: string): never {
 /** Ends the script. If the error isn't a bug, it shows only one sentence. */
 export function complainOf(error: unknown): never {
   if (error instanceof StartError || error instanceof OwnerError) complain(error.message);
-  if (error instanceof TypeError && error.message === 'fetch failed') complain(CUT_OFF);
+  if (error instanceof TypeError && error.message === 'fetch failed') complain(OFFLINE_MESSAGE);
   throw error;
 }
 
-export const CUT_OFF = "Google can't be reached: check this computer's internet connection.";
+export const OFFLINE_MESSAGE =
+  "Google can't be reached: check this computer's internet connection.";
 
 /** Ends the script if one of the words isn't known. */
 export function expectWords(words: string[], known: string[]): void {
@@ -33,7 +34,7 @@ export function expectWords(words: string[], known: string[]): void {
 }
 
 /** Returns the words after the command, which have to be known; all known words if there are none. */
-export function chosen(...known: string[]): string[] {
+export function parseChoices(...known: string[]): string[] {
   const words = process.argv.slice(2);
   expectWords(words, known);
   return words.length > 0 ? words : known;

@@ -1,11 +1,11 @@
 // `npm run reset`: replaces all data on this machine with the sample store.
 import { resetSample } from '../server/hosts/local/reset.ts';
-import { asOwner, askHere, chosen, complain } from './owner.ts';
+import { asOwner, askHere, complain, parseChoices } from './owner.ts';
 
 const reset = (order: { name?: string }) =>
   asOwner('reset', order, (host) => resetSample(host, order));
 
-chosen();
+parseChoices();
 if (process.env['PROJECT']) complain('Only the sample store on this computer can be reset.');
 const { ownName } = await reset({});
 if (ownName) {

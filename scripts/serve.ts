@@ -5,7 +5,7 @@ import { serve } from '../server/main.ts';
 import { accountNumber } from '../common/phone-number.ts';
 import { hasStore } from '../server/database/file.ts';
 import { lacksCountry } from '../server/seed/first.ts';
-import { buildIfOld, built } from './build.ts';
+import { appFolder, buildIfOld } from './build.ts';
 import { askForNumber, askHere, expectWords } from './owner.ts';
 
 const { PORT, DATA = 'data', SAMPLE, OWNER } = process.env;
@@ -37,5 +37,5 @@ if (words.includes('--watch')) {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, stop);
 } else {
   await buildIfOld();
-  console.log(await serve(port, built));
+  console.log(await serve(port, appFolder));
 }

@@ -7,9 +7,9 @@ import { chromium } from './chromium.mjs';
 
 const slowed = 4;
 /** Round-trip time in milliseconds. */
-export const trip = 150;
+export const roundTripMs = 150;
 /** Bytes per millisecond: 1.6 Mbit/s. */
-export const rate = 200;
+export const bytesPerMs = 200;
 const packet = 4000;
 
 /** Forwards ports to others, as slowly as a phone's network. */
@@ -54,8 +54,8 @@ export class SlowLine {
   /** Returns the milliseconds until data of this length arrives. All connections share the bandwidth. */
   private arrival(length: number): number {
     const now = performance.now();
-    this.freeAt = Math.max(this.freeAt, now) + length / rate;
-    return this.freeAt - now + trip / 2;
+    this.freeAt = Math.max(this.freeAt, now) + length / bytesPerMs;
+    return this.freeAt - now + roundTripMs / 2;
   }
 }
 
@@ -64,7 +64,7 @@ export class SlowLine {
  */
 function inOrder() {
   const waiting: (() => void)[] = [];
-  return (work: () => void, delay = trip / 2) => {
+  return (work: () => void, delay = roundTripMs / 2) => {
     waiting.push(work);
     setTimeout(() => waiting.shift()!(), delay);
   };

@@ -108,7 +108,7 @@ export const optionsOf = async (db: Db, { path, data }: Doc): Promise<Doc[]> =>
   (data['options'] as unknown[] | undefined)?.length ? db.query(`${path}/options`) : [];
 
 /** Converts lists of objects to JSON text, as Typesense needs it. */
-export const flat = (record: SearchRecord): SearchRecord & { id: string } =>
+export const flattenLists = (record: SearchRecord): SearchRecord & { id: string } =>
   Object.fromEntries(
     Object.entries(record).map(([name, value]) => [
       name,

@@ -1,5 +1,5 @@
 import { gatewayDefinitions } from '../gateways/all.ts';
-import { findConfirmedPayment, parseClaim } from '../gateways/confirmed-payment.ts';
+import { findConfirmedPayment, parseReportedPayment } from '../gateways/confirmed-payment.ts';
 import type { Caller, Host } from '../host.ts';
 import { chooseTime } from '../orders/chosen-time.ts';
 import {
@@ -58,7 +58,7 @@ export async function saveOrderPaymentDetails(
 ): Promise<PaymentResult> {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
-  const [mode, details] = parseClaim(asked['mode'], asked['txnRes']);
+  const [mode, details] = parseReportedPayment(asked['mode'], asked['txnRes']);
   return payOnline(host, uid, expectRecord<Order>(asked['order'], 'The order'), mode, details);
 }
 
@@ -68,7 +68,7 @@ export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
 export async function isPaid(host: Host, argument: unknown, caller: Caller): Promise<boolean> {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
-  const [mode, details] = parseClaim(asked['mode'], asked['txnRes']);
+  const [mode, details] = parseReportedPayment(asked['mode'], asked['txnRes']);
   const name = expectId(details[gatewayDefinitions[mode].reference], 'The payment');
   return (await findConfirmedPayment(host, uid, mode, details, [name])) !== undefined;
 }

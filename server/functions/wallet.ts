@@ -2,7 +2,7 @@ import { creditWallet } from '../ledger.ts';
 import type { Caller, Host } from '../host.ts';
 import {
   findConfirmedPayment,
-  parseClaim,
+  parseReportedPayment,
   possibleReferences,
 } from '../gateways/confirmed-payment.ts';
 import { type WalletChange, prepareWalletChanges } from '../wallet.ts';
@@ -18,7 +18,7 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const asked = expectRecord(argument);
   const { uid } = await expectSelf(host, caller, asked['uid']);
   const txnId = expectId(asked['txnId'], 'The transaction');
-  const [mode, details] = parseClaim(asked['mode'], asked['txnDetails']);
+  const [mode, details] = parseReportedPayment(asked['mode'], asked['txnDetails']);
   const proof = await findConfirmedPayment(host, uid, mode, details, possibleReferences(txnId));
   if (!proof) return { status: 'failed' };
   // Don't use the client's `txnId` as the key: if two payments for one booking can't be used, both have the same `txnId`, and

@@ -21,7 +21,10 @@ export interface ConfirmedPayment {
 }
 
 /** Parses what a phone says about a payment: the gateway, and what the gateway's checkout returned. */
-export function parseClaim(mode: unknown, details: unknown): [mode: GatewayName, details: Fields] {
+export function parseReportedPayment(
+  mode: unknown,
+  details: unknown,
+): [mode: GatewayName, details: Fields] {
   if (!isGateway(mode) || !isRecord(details)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }

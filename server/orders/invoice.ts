@@ -10,7 +10,7 @@ import type { Host } from '../host.ts';
 import { addressLines, joinParts, type Letterhead, readLetterhead } from '../papers/letterhead.ts';
 import { type Line, type Order, readFields } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { busyCounter, prepareNextNumber } from './register.ts';
+import { counterBusyPaths, prepareNextNumber } from './register.ts';
 
 export type Invoice = Required<OrderFile> & { createdAt: Date };
 
@@ -97,7 +97,7 @@ function invoiceNumber(host: Host, id: string): Promise<number | undefined> {
     next.take();
     documents.set(orderLedgerPath(id), { invoice: next.number }, { merge: true });
     return next.number;
-  }, busyCounter('invoices'));
+  }, counterBusyPaths('invoices'));
 }
 
 type Head = Pick<Bill, 'from' | 'to' | 'facts' | 'logo' | 'signature'>;

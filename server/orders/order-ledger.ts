@@ -73,5 +73,5 @@ export interface OrderLedger extends Ledger {
 export const orderLedgerPath = (order: string) => `ledger/${order}`;
 
 /** Whether the customer and the store have yet to agree on a quotation. Until then, nothing is reserved or prepared. */
-export const isPriceRequest = ({ orderType, status }: Order): boolean =>
+export const isOpenQuotation = ({ orderType, status }: Order): boolean =>
   orderType === 'quotation' && status === 'Pending';

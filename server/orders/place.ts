@@ -13,7 +13,7 @@ import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { walletBalancesOf } from '../wallet.ts';
 import { preparePaying } from '../ledger.ts';
-import { type PricedOrder, lineNames, priceOrder, unchangedTerms } from './priced-order.ts';
+import { type PricedOrder, createPricedOrder, lineNames, priceOrder } from './priced-order.ts';
 import { createQuotationLine, type LineChoice } from './catalogue-line.ts';
 import {
   type OrderDraft,
@@ -323,7 +323,7 @@ async function withoutPrices(host: Host, chosen: LineChoice[]): Promise<PricedOr
   const lines = await Promise.all(chosen.map((line) => createQuotationLine(host, line)));
   const offered = lines.filter((line) => line !== undefined);
   const gone = lineNames([...chosen.filter((_, at) => !lines[at]), ...linesBeyondLimits(offered)]);
-  return unchangedTerms({
+  return createPricedOrder({
     agreed: { ...noOtherCharges, lines: offered, isTaxed: false },
     delivery: { deliveryCost: 0, status: true },
     problem: gone ? { reason: 'goods', text: gone } : undefined,

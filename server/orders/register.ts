@@ -6,14 +6,14 @@ import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
 import { prepareDeliveryCode } from './delivery-code.ts';
-import { isPriceRequest, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { isOpenQuotation, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 const FIRST_ORDER = 1001;
 
 const counterPath = (counter: string) => `counters/${counter}`;
 
 /** Returns the `busyPaths` for a transaction that uses `prepareNextNumber`, so that such transactions take turns. */
-export const busyCounter = (counter: string) => [counterPath(counter)];
+export const counterBusyPaths = (counter: string) => [counterPath(counter)];
 
 /** Reads the next number of a counter; `take` uses it up. Call this before the transaction's first write. */
 export async function prepareNextNumber(
@@ -43,7 +43,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     if (!found) return;
     const order = found.data;
     const { userId, msgId } = order;
-    const isRequest = isPriceRequest(order);
+    const isRequest = isOpenQuotation(order);
     const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
     const [number, ledger, notice, customer, vendors, createCode] = await Promise.all([
       prepareNextNumber(documents, 'orders', FIRST_ORDER),
@@ -81,7 +81,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
       isRead: true,
       published: true,
     });
-  }, busyCounter('orders'));
+  }, counterBusyPaths('orders'));
 }
 
 /** Returns the customer's answer to the store's own question at sign-up. */

@@ -5,7 +5,7 @@ import { isId } from '../calls/arguments.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isPriceRequest, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { isOpenQuotation, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { deliverySlotOf, prepareSlotChange } from './slots.ts';
 import { prepareStock } from './stock.ts';
 
@@ -55,7 +55,7 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
     ]);
     if (ledger?.data.stock) return true;
     // A cancelled order would never release what it reserves now.
-    if (!order || isCancelledOrRejected(order.data) || isPriceRequest(order.data)) return false;
+    if (!order || isCancelledOrRejected(order.data) || isOpenQuotation(order.data)) return false;
     const goods = await prepareReservation(host, documents, order.data, ledger?.data ?? {});
     // The staff have agreed to the quotation, so reserve what there is, even if that isn't enough.
     if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;

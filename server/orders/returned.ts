@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
-import { type OrderAccount, elsewhere, readOrderAccount } from './worth.ts';
+import { type OrderAccount, amountSettledElsewhere, readOrderAccount } from './worth.ts';
 
 /**
  * Marks an order as returned, and refunds the amount. Returns false if the order can't be returned, or this amount can't be
@@ -73,7 +73,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
       returned: refund,
       // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
       // subscription doesn't deliver.
-      agreed: roundToCents(amount - refund + elsewhere({ ...account, plans })),
+      agreed: roundToCents(amount - refund + amountSettledElsewhere({ ...account, plans })),
     });
     return true;
   });

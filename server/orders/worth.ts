@@ -31,7 +31,10 @@ export interface OrderAccount {
 
 export function calculateWorth({ order: { data: order }, ledger, plans }: OrderAccount): number {
   if (isCancelledOrRejected(order)) return ledger.had ?? 0;
-  return Math.max(0, roundToCents(priceNow(order, ledger) - elsewhere({ ledger, plans })));
+  return Math.max(
+    0,
+    roundToCents(priceNow(order, ledger) - amountSettledElsewhere({ ledger, plans })),
+  );
 }
 
 /** Returns the price with all deliveries of its subscriptions. For a returned order, that is what was agreed with the staff. */
@@ -44,7 +47,7 @@ export const priceNow = (order: Order, ledger: OrderLedger): number =>
  * Returns the part of the order's price that is accounted for elsewhere: money that has moved to the ledgers of subscription
  * deliveries, and the price of what ended subscriptions didn't deliver.
  */
-export const elsewhere = ({
+export const amountSettledElsewhere = ({
   ledger: { onDays = 0 },
   plans,
 }: Pick<OrderAccount, 'ledger' | 'plans'>) =>

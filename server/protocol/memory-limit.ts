@@ -1,7 +1,7 @@
 // Limits what clients make the server keep in memory: responses that they don't read, request bodies that they don't finish,
 // queries, and messages that arrive too early. Otherwise one client could fill the memory, and stop the store for everybody.
 
-export interface Kept {
+export interface MemoryUse {
   /** Returns the person for whom the memory is used: a user's id, or a guest's address. */
   person(): string;
   /** Returns the size of the used memory, in bytes or characters. */
@@ -14,18 +14,20 @@ export interface Kept {
 const MOST_KEPT = 100_000_000;
 
 /** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
-export const kept = new Map<object, Kept>();
+export const memoryUses = new Map<object, MemoryUse>();
 
 /** Ends requests and channels if they use too much memory. Called every 50 ms. */
 export function freeMemory(): void {
-  for (const one of toClose(kept.values())) one.close();
+  for (const one of findLargestUses(memoryUses.values())) one.close();
 }
 
 /**
  * If the limit is reached, returns the largest entries of the person who uses most memory. Small entries stay, because they may
  * be about to finish.
  */
-export function toClose<T extends Pick<Kept, 'person' | 'size'>>(all: Iterable<T>): T[] {
+export function findLargestUses<T extends Pick<MemoryUse, 'person' | 'size'>>(
+  all: Iterable<T>,
+): T[] {
   const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
   const some = [...all].filter((one) => one.size() > 0);
   if (total(some) < MOST_KEPT) return [];

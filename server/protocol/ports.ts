@@ -4,7 +4,7 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
 import { addressOf } from './http.ts';
-import { freeMemory, kept } from './memory-limit.ts';
+import { freeMemory, memoryUses } from './memory-limit.ts';
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -24,14 +24,14 @@ export class Ports {
           if (request.headers['transfer-encoding'])
             return void response.writeHead(411, { Connection: 'close' }).end();
           this.unanswered.add(response);
-          kept.set(response, {
+          memoryUses.set(response, {
             person: () => addressOf(request),
             size: () => response.writableLength,
             close: () => response.destroy(),
           });
           response.on('close', () => {
             this.unanswered.delete(response);
-            kept.delete(response);
+            memoryUses.delete(response);
           });
           void this.opening.promise.then(() => answer(request, response));
         }),

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { runFor, yieldToOthers } from '../fair-turns.ts';
 import { PRODUCT_SORTINGS, sortedIndexName } from '../../common/product-sortings.ts';
 import { type LocalSearch, type SearchResult, splitIntoWords } from '../hosts/local/search.ts';
-import { flat, type SearchRecord } from '../search-record.ts';
+import { flattenLists, type SearchRecord } from '../search-record.ts';
 import { RequestError, readText, send, turnTakerOf } from './http.ts';
 import { parseFilter } from './search-filter.ts';
 
@@ -148,6 +148,6 @@ function typesense(search: LocalSearch, asked: Parameters): object {
   return {
     found: found.total,
     page,
-    hits: found.records.map((record) => ({ document: flat(record) })),
+    hits: found.records.map((record) => ({ document: flattenLists(record) })),
   };
 }

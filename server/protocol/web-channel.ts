@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { runFor, yieldToOthers } from '../fair-turns.ts';
 import { parseForm, parseJson, readText } from './http.ts';
 import { toFailure } from './messages.ts';
-import { kept } from './memory-limit.ts';
+import { memoryUses } from './memory-limit.ts';
 
 /** The server's side of a channel, which handles the client's messages. */
 export interface Conversation {
@@ -240,7 +240,7 @@ export class Channels {
       if (!isPost) return void reply('Unknown SID', 400);
       const channel = new Channel();
       this.channels.set(channel.id, channel);
-      kept.set(channel, {
+      memoryUses.set(channel, {
         person: () => channel.person,
         size: () => channel.size(),
         // This loses no data, because the client opens a new channel, and continues where it was.
@@ -277,7 +277,7 @@ export class Channels {
 
   private drop(channel: Channel): void {
     this.channels.delete(channel.id);
-    kept.delete(channel);
+    memoryUses.delete(channel);
     channel.close();
   }
 }

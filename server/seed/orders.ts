@@ -279,7 +279,7 @@ export function orders(calendar: Calendar): Records {
 }
 
 /** Returns the change that marks an order as returned. It is written last, because the order's invoice must exist before. */
-export const giveBack = (calendar: Calendar) => ({
+export const returnedOrderChange = (calendar: Calendar) => ({
   path: 'orders/returned',
   changes: {
     status: 'Returned',

@@ -11,7 +11,7 @@ import { coupons } from './coupons.ts';
 import { homepage } from './homepage.ts';
 import { languages } from './languages.ts';
 import { firstRecords } from './first.ts';
-import { giveBack, orders } from './orders.ts';
+import { orders, returnedOrderChange } from './orders.ts';
 import { ACCOUNTS, people } from './people.ts';
 import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
 import { localSearch, settings } from './settings.ts';
@@ -58,7 +58,7 @@ export async function seed(host: Host): Promise<void> {
       }
     });
   }
-  const { path, changes } = giveBack(calendar);
+  const { path, changes } = returnedOrderChange(calendar);
   await host.db.update(path, changes);
   // Disable Sara's account here. The reaction to her record in `block` ignores it, because no person wrote it.
   await host.accounts.disable('sara');

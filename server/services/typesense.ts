@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { flat } from '../search-record.ts';
+import { flattenLists } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
 import type { Engine } from './search.ts';
 
@@ -70,7 +70,7 @@ export function typesense(
     },
 
     async save(records) {
-      const lines = records.map((record) => JSON.stringify(flat(record))).join('\n');
+      const lines = records.map((record) => JSON.stringify(flattenLists(record))).join('\n');
       const how = 'action=emplace&dirty_values=coerce_or_drop';
       const answer = await ask('POST', `${documents}/import?${how}`, lines);
       // The request succeeds even if records are refused: each line of the response reports on one record.

@@ -2,13 +2,17 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { AppComponent } from './app.component';
 import { appConfig } from './app.config';
 import { preventDuplicateDialogs } from './core/dialogs/dialogs';
-import { nameDialogs, quietIcons, showScreenAgain } from './core/ui/screen-readers';
+import {
+  hideIconsFromScreenReaders,
+  nameDialogs,
+  unhideScreenAfterDialogs,
+} from './core/ui/screen-readers';
 
 /** A function, so that importing this file doesn't start the app: in the build, other files import code from it. */
 export async function start(): Promise<void> {
-  void quietIcons();
+  void hideIconsFromScreenReaders();
   nameDialogs();
   preventDuplicateDialogs();
-  showScreenAgain();
+  unhideScreenAfterDialogs();
   await bootstrapApplication(AppComponent, appConfig);
 }

@@ -78,7 +78,7 @@ class Writers {
 
 export const writers = new Writers();
 
-export const documents =
+export const documentsPort =
   (port: number): RequestHandler =>
   (request, response) =>
     void readBytes(request).then(async (body) =>
@@ -86,7 +86,7 @@ export const documents =
     );
 
 /** The port for signing in. Accepts the same code from everybody, as the local server does in tests. */
-export function signIn(port: number, project: string, fixedCode: string): RequestHandler {
+export function signInPort(port: number, project: string, fixedCode: string): RequestHandler {
   async function withRealCode(text: string): Promise<string> {
     const call = JSON.parse(text || '{}') as { sessionInfo?: string; code?: string };
     if (call.code !== fixedCode) return text;
@@ -119,7 +119,7 @@ function identify(token?: string): Requester {
   return { uid: claims.sub, token: claims };
 }
 
-export function bucket(host: LocalHost, functions: number, project: string): RequestHandler {
+export function storagePort(host: LocalHost, functions: number, project: string): RequestHandler {
   const uploaded = ({ path: name, contentType }: { path: string; contentType: string }) => {
     const event = {
       specversion: '1.0',
@@ -143,7 +143,7 @@ export function bucket(host: LocalHost, functions: number, project: string): Req
 }
 
 /** The port for the functions, and for everything that the local server plays. */
-export function rest(host: LocalHost, functions: number, api: string): RequestHandler {
+export function functionsPort(host: LocalHost, functions: number, api: string): RequestHandler {
   const handlers = [
     searchHandler(host.search),
     pushHandler(host.push),

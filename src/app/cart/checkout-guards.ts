@@ -3,7 +3,7 @@ import { type CanActivateFn, Router } from '@angular/router';
 import { PhoneMemory } from '../core/phone-memory';
 
 /** Protects the checkouts: after the products have been ordered, going back to a checkout opens the cart. */
-export const requireOrderedProducts: CanActivateFn = async () => {
+export const requireProductsToOrder: CanActivateFn = async () => {
   const cart = inject(Router).parseUrl('user-cart');
   const goods = await inject(PhoneMemory).get('productsInCart');
   return goods?.length ? true : cart;

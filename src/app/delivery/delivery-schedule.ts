@@ -1,6 +1,6 @@
 import { type TimeSpan, toLocalTime } from '../../../common/clock.ts';
 import { availableTimeSlots } from '../../../common/delivery-times.ts';
-import { addDays, dayText, isSameDay, noonOf } from '../core/language/dates';
+import { addDays, isSameDay, noonOf, timeSlotDayId } from '../core/language/dates';
 import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
 /** A day on which the store delivers. */
@@ -21,7 +21,7 @@ export function availableDeliveryDays(
     addDays(today, ahead),
   );
   return days.flatMap((date) => {
-    const slots = limits.find(({ id }) => id === dayText(date))?.slots;
+    const slots = limits.find(({ id }) => id === timeSlotDayId(date))?.slots;
     const free = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots);
     return free ? [{ date, free }] : [];
   });

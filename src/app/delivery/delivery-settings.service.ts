@@ -12,7 +12,7 @@ import type { OrderPreview } from '../../../common/placing.ts';
 import { normalizeSettings } from '../../../common/settings.ts';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import { addDays, dayText } from '../core/language/dates';
+import { addDays, timeSlotDayId } from '../core/language/dates';
 import type { RecordEdit, Savable } from '../core/data/edit';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -97,7 +97,7 @@ export class DeliverySettingsService {
   }
 
   private dayOf(date: Date): DocumentReference {
-    return doc(this.settings, 'manageSlots', dayText(date));
+    return doc(this.settings, 'manageSlots', timeSlotDayId(date));
   }
 
   /**
@@ -110,7 +110,7 @@ export class DeliverySettingsService {
     const today = this.shop.now();
     const days = await recordsById<ManageSlotsDay>(
       this.db,
-      Array.from({ length: furthest + 1 }, (_, day) => dayText(addDays(today, day))),
+      Array.from({ length: furthest + 1 }, (_, day) => timeSlotDayId(addDays(today, day))),
       'features/delivery/manageSlots',
     );
     return normalizeSettings(days);

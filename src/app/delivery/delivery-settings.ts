@@ -29,7 +29,7 @@ export interface DeliverySlot extends TimeSchedule {
   orderCreated: number;
 }
 
-/** The time slots of one date. The document's id is the date, as `dayText` writes it. */
+/** The time slots of one date. The document's id is the date, as `timeSlotDayId` writes it. */
 export interface ManageSlotsDay {
   slots: DeliverySlot[];
 }

@@ -5,5 +5,5 @@ import type { Order, OrderLine } from './order';
 /**
  * Whether the line is a paid subscription or membership. No units can be taken off it, because it is refunded when it is ended.
  */
-export const isRunning = (order: Order, line: OrderLine): boolean =>
+export const isPaidSubscriptionOrMembership = (order: Order, line: OrderLine): boolean =>
   isSubscriptionOrMembership(line) && isPaymentReceived(order);

@@ -1,7 +1,7 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import { createBadges } from './badges';
 import type { LineInCart } from '../cart/cart-line';
-import { type CardProduct, cardPack, cardPrice, checkPdtStock } from './card-actions';
+import { type CardProduct, cardPrice, checkPdtStock, putCartVariantFirst } from './card-actions';
 
 const rows = (...stock: string[]): Partial<CardProduct> => ({
   isPriceList: true,
@@ -60,5 +60,5 @@ it.each([
   ];
   const line = weight ? ({ pack: { weight } } as LineInCart) : undefined;
   const product = { id: 'tomatoes', prodName: 'Tomatoes', isPriceList: true, priceList };
-  expect(cardPrice(cardPack(product, line)).now).toBe(price);
+  expect(cardPrice(putCartVariantFirst(product, line)).now).toBe(price);
 });

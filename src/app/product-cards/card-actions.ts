@@ -44,7 +44,7 @@ export function cardPrice({
 }
 
 /** Puts the variant that is in the cart first, because a card shows the first variant. */
-export function cardPack(product: CardProduct, line?: LineInCart): CardProduct {
+export function putCartVariantFirst(product: CardProduct, line?: LineInCart): CardProduct {
   const { isPriceList, priceList = [] } = product;
   const pack = isPriceList && priceList.find(({ weight }) => weight === line?.pack?.weight);
   if (!pack) return product;

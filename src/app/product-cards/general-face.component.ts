@@ -13,10 +13,10 @@ import { BuyControlComponent } from './buy-control.component';
 import {
   CardActions,
   type CardProduct,
-  cardPack,
   cardPicture,
   getPriceListWeight,
   isBookedService,
+  putCartVariantFirst,
   showPriceBasedOnType,
 } from './card-actions';
 import { CardColorsComponent } from './card-colors.component';
@@ -85,7 +85,7 @@ export class GeneralFaceComponent {
   private readonly utils = inject(ProductUtilsService);
   protected readonly vendorSettings = inject(VendorService).vendorSettings;
 
-  protected readonly shown = computed(() => cardPack(this.product(), this.line()));
+  protected readonly shown = computed(() => putCartVariantFirst(this.product(), this.line()));
   protected readonly picture = computed(() => cardPicture(this.product()));
   protected readonly description = computed(() => {
     const { productType, prodShortDesc, prodDesc } = this.product();

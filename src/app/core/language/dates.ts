@@ -60,7 +60,7 @@ export function showDate(moment: Moment | null | undefined, form: DisplayFormat 
 }
 
 /** Returns the id under which a day's delivery time slots are stored, such as "Sat Dec 19 2026". */
-export const dayText = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
+export const timeSlotDayId = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
 
 /** Formats a chosen date or time without a time zone, so that it is the same for everybody: "2026-12-24T12:00". */
 export const toLocalText = (date: Date): string => dayjs(date).format('YYYY-MM-DD[T]HH:mm');

@@ -6,7 +6,7 @@ interface Icon extends HTMLElement {
  * Hides icons from screen readers, except for those with a label of their own. The others are next to a text, or in a button with
  * a name.
  */
-export async function quietIcons(): Promise<void> {
+export async function hideIconsFromScreenReaders(): Promise<void> {
   // The class as it was registered, because the build can contain a second copy of it.
   const icon: Icon = (await customElements.whenDefined('ion-icon')).prototype;
   const load = icon.componentWillLoad;
@@ -75,7 +75,7 @@ declare global {
  * Lets screen readers begin with the heading of each screen that opens. Called after the first screen, which doesn't need this
  * and would only appear later.
  */
-export function beginWithTitles(): void {
+export function focusHeadings(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
 }
 
@@ -85,7 +85,7 @@ const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
  * Shows the screen to screen readers again when no dialog is open any more. Ionic hides it while a dialog is open, but also
  * counts dialogs that are closing: if two close at about the same time, the screen would stay hidden.
  */
-export function showScreenAgain(): void {
+export function unhideScreenAfterDialogs(): void {
   const open = new Set<EventTarget | null>();
   const isOpen = (dialog: EventTarget | null) => (dialog as HTMLElement).isConnected;
   for (const kind of dialogs) {

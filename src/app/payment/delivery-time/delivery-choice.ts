@@ -5,7 +5,7 @@ import {
   mustChooseDeliveryTime,
 } from '../../../../common/delivery-times.ts';
 import { AsyncValue } from '../../core/data/async-value';
-import { dayText, timeOn, toDate, toLocalText } from '../../core/language/dates';
+import { timeOn, timeSlotDayId, toDate, toLocalText } from '../../core/language/dates';
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
@@ -44,7 +44,7 @@ export class DeliveryChoice {
   // Compared by value, because the order may be updated while its customer is choosing, which must not reset the choice.
   private readonly earlierDay = computed(() => {
     const date = this.shop.dayOf(this.order()?.scheduledDate);
-    return date && dayText(date);
+    return date && timeSlotDayId(date);
   });
   private readonly earlierTime = computed(
     () => {
@@ -54,7 +54,7 @@ export class DeliveryChoice {
     { equal: (one, other) => one === other || (one !== undefined && isSameSpan(one, other)) },
   );
   private readonly earlierDate = computed(() =>
-    this.scheduledDates().find((date) => dayText(date) === this.earlierDay()),
+    this.scheduledDates().find((date) => timeSlotDayId(date) === this.earlierDay()),
   );
   readonly selectedDate = linkedSignal(() => this.earlierDate());
   readonly selectedTime = linkedSignal(() =>

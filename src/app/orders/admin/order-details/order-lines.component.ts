@@ -17,7 +17,7 @@ import { type OrderLine, type StoredOrder, linePrice, notStartedReason } from '.
 import { OrderLineComponent } from '../../order-line.component';
 import { OrderSteps } from '../../order-steps.service';
 import { getVendorStatusColor } from '../../order-vendor';
-import { isRunning } from '../../unavailable-units';
+import { isPaidSubscriptionOrMembership } from '../../unavailable-units';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 import { UnitsLeftComponent } from '../../units-left.component';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
@@ -69,7 +69,9 @@ export class OrderLinesComponent {
   protected canRemove(line: OrderLine, position: number): boolean {
     const order = this.order();
     const isLeft = (order.unavailable?.[position] ?? 0) < line.quantity;
-    return this.steps.may(order, 'takeOff') && !isRunning(order, line) && isLeft;
+    return (
+      this.steps.may(order, 'takeOff') && !isPaidSubscriptionOrMembership(order, line) && isLeft
+    );
   }
 
   protected readonly totalPieces = totalPieces;

@@ -21,7 +21,7 @@ import { LastItemConfirmation } from '../../last-item-confirmation';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderSteps } from '../../order-steps.service';
-import { isRunning } from '../../unavailable-units';
+import { isPaidSubscriptionOrMembership } from '../../unavailable-units';
 
 /** Dialog where staff mark units of an order as unavailable. */
 @Component({
@@ -71,7 +71,7 @@ export default class EditOrderPage implements OnInit {
     () => this.closeModal(),
   );
   protected readonly isPaymentReceived = isPaymentReceived;
-  protected readonly isRunning = isRunning;
+  protected readonly isPaidSubscriptionOrMembership = isPaidSubscriptionOrMembership;
   protected readonly packText = packText;
 
   constructor() {
