@@ -28,13 +28,13 @@ it('disconnects clients that do not read responses or do not finish requests, an
   });
   ports.open();
   const unread = [await fetch(address), await fetch(address)];
-  const endless = () =>
-    new Promise((resolve) => {
-      const length = large.length + 1;
-      const sent = request(address, { method: 'POST', headers: { 'Content-Length': length } });
-      sent.on('error', () => resolve('hung up')).write(large);
-    });
-  expect(await Promise.race([endless(), endless()])).toBe('hung up');
+  const headers = { 'Content-Length': large.length + 1 };
+  const endless = [0, 1].map(() => request(address, { method: 'POST', headers }));
+  const hungUp = endless.map(
+    (sent) => new Promise((resolve) => sent.on('error', resolve).write(large)),
+  );
+  await Promise.race(hungUp);
+  for (const sent of endless) sent.destroy();
   for (const response of unread) await expect(response.blob()).rejects.toThrow('terminated');
   expect((await (await fetch(address)).blob()).size).toBe(large.length);
   ports.hangUp();

@@ -17,7 +17,7 @@ import { formatForRecord, showDate, timeOn, toDate, toLocalText } from '../langu
           <span class="dim">{{ 'SHARED.' + kind() | translate }}</span>
         }
       </ion-label>
-      <!-- Lies over the row unseen, since a browser writes dates and times in its own way. -->
+      <!-- Invisible, on top of the row, because browsers format dates and times in their own way. -->
       <input
         #picker
         [type]="kind()"

@@ -11,7 +11,7 @@ import { formatNumberForInput, parseTypedNumber } from '../language/money';
   selector: 'app-number-field',
   template: `
     <ion-item>
-      <!-- A browser's own field for numbers drops the mark of another language, and 12,50 becomes 1250. -->
+      <!-- Not type="number": browsers then drop the decimal mark of another language, and 12,50 becomes 1250. -->
       <ion-input
         labelPlacement="stacked"
         maxlength="30"

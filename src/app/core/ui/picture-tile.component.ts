@@ -34,7 +34,7 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
   `,
   styles: `
     :host {
-      /* A long word of large letters makes it wider. */
+      /* Grows if a long word in large text needs more room. */
       width: min-content;
       min-width: 92px;
       display: grid;

@@ -34,7 +34,7 @@ const areSame = (some: unknown[], others: unknown[]) =>
     :host {
       contain-intrinsic-block-size: auto 3000px;
     }
-    /* It keeps the height that it had. */
+    /* Off-screen blocks keep the height that they had on screen. */
     :host(.full) {
       content-visibility: auto;
     }
