@@ -1,11 +1,11 @@
 import type { ToastOptions } from '@ionic/core';
 
 /**
- * Returns where to show a toast: above the bar at the bottom of the screen, because changes show at the top. If an element with
- * the class `keep-clear` is visible, such as a list of payment methods, the toast appears at the top.
+ * Returns where to show a toast: above the bar at the bottom of the screen, because changes show at the top. If a question, a
+ * menu or an element with the class `keep-clear` is visible, such as a list of payment methods, the toast appears at the top.
  */
 export function toastPlace(): Pick<ToastOptions, 'position' | 'positionAnchor'> {
-  if (visible('.keep-clear').length > 0) {
+  if (visible('.keep-clear, ion-alert, ion-action-sheet').length > 0) {
     return { position: 'top', positionAnchor: visible('ion-header').at(-1) };
   }
   const [bar] = visible('ion-footer, ion-tab-bar').toSorted((one, other) => top(one) - top(other));
