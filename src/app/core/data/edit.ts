@@ -27,7 +27,10 @@ export class RecordEdit<T extends object> {
   /** The record as it was opened, or last saved by this form. */
   private known: object;
   private isStored: boolean;
-  /** The last write while nobody knows whether it arrived: its record, and the stored values of the changed fields before it. */
+  /**
+   * The last write, as long as it isn't known whether it arrived: its record, and the earlier stored values of the changed
+   * fields.
+   */
   private sent?: { record: object; stood: object };
   /** The stored record that last conflicted with this form. The user was told: if they save again, their values replace it. */
   private refused?: object;

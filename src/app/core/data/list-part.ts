@@ -51,7 +51,7 @@ export async function filterPart<T>(
 /** Merges several lists into one. Each has to be sorted with the latest record first. */
 export function mergeByTime<T>(lists: ListPart<T>[], timeOf: (record: T) => number): ListPart<T> {
   const open = lists.filter(({ more }) => more);
-  // No record that is still to be read is later than this.
+  // Unread records aren't later than this, so all records from this time on can be returned in order.
   const edge = Math.max(...open.map(({ found }) => timeOf(found.at(-1)!)));
   const isSure = (record: T) => timeOf(record) >= edge;
   const found = lists.flatMap((list) => list.found.filter(isSure));

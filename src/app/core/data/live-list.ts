@@ -86,7 +86,7 @@ export class LiveList<T> {
     return this.reading;
   };
 
-  /** Reads a record again. Call it after changing a record on this screen: below the first page, nothing listens to changes. */
+  /** Reads a record again. Call it after changing a record on this screen, because the list listens only to its first page. */
   async renew(id: string): Promise<void> {
     const old = this.below.find((record) => record.id === id);
     const now = old && (await this.standing(old));

@@ -83,7 +83,8 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
 }
 
 /**
- * Whether the user would see a difference. Forms keep some numbers as text and know fewer fields, and each save updates a time.
+ * Whether the user would see a difference between the values. Ignores that forms keep some numbers as text and know fewer fields,
+ * and that each save updates a time.
  */
 function isOther(one: unknown, now: unknown): boolean {
   if (isPlainObject(one) && isPlainObject(now))
@@ -136,7 +137,7 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
     known.add(stands);
     if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
     if (stands !== undefined) return [merge(old, entry, stands, rules)];
-    // Others have removed this entry, which conflicts with a change to it.
+    // Others have removed this entry. That is a conflict if it was changed here.
     if (isDeepEqual(old, entry)) return [];
     if (!rules.isSure) throw clash();
     return [entry];

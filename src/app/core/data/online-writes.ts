@@ -22,7 +22,7 @@ export const runTransaction = <T>(
   retryUntilAnswered((isLate) => {
     const inTime = async (write: Transaction) => {
       const done = await steps(write);
-      // By now the next attempt is running, or the user has been told that this one failed.
+      // If this attempt is late, the next one is already running, or the user has been told that saving failed.
       if (isLate()) throw new Error('Given up.');
       return done;
     };

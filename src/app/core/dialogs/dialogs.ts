@@ -41,7 +41,7 @@ export class Dialogs {
       canDismiss: async (answer: unknown) =>
         answer !== undefined || !this.unsaved.hasChangesIn(modal) || this.shared.mayLoseChanges(),
     });
-    // Work that starts after the dialog has closed belongs to the form below it again.
+    // When the dialog has closed, further changes belong to the form below it again.
     const form = this.unsaved.current;
     void modal.onDidDismiss().then(() => (this.unsaved.current = form));
     await modal.present();

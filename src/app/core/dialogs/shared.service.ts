@@ -359,7 +359,7 @@ export class SharedService {
   }
 }
 
-/** Puts every second part in bold. */
+/** Puts every second part in bold. These are the parts that were inside `<strong>`. */
 const bold = (parts: string[]): (string | HTMLElement)[] =>
   parts.map((textContent, position) =>
     position % 2 ? Object.assign(document.createElement('strong'), { textContent }) : textContent,

@@ -20,8 +20,8 @@ export interface AddressImageUpload {
 export type StoredImage = Picture;
 
 /**
- * Whether an address is safe to show. An SVG can keep the phone busy for minutes. Customers can't upload one, but a data URL can
- * contain one.
+ * Whether a picture is safe to show. SVGs aren't, because drawing one can keep the phone busy for minutes. Customers can't upload
+ * an SVG, but a record that they write may contain one as a data URL.
  */
 const isPhoto = (address: unknown) =>
   typeof address === 'string' && !/^\s*data:image\/svg/i.test(address);

@@ -14,7 +14,7 @@ import { choosePictures, takePicture } from '../platform/pictures';
 import { SharedService } from '../dialogs/shared.service';
 import { UnsavedChanges } from './unsaved-changes';
 
-/** What the user can be offered, with the icon of each. The keys are also the names of the labels. */
+/** The choices that the user can get, with the icon of each. The keys are also the names of the labels. */
 const choices = {
   camera: 'camera-outline',
   gallery: 'images-outline',

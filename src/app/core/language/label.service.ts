@@ -41,7 +41,7 @@ export class LabelService {
   intialiseTranslateService(): void {
     const code = this.translate.getCurrentLang();
     if (!code) return;
-    // If a language's file can't be read, the app is in English.
+    // If the language's file couldn't be read, the texts are in English, so dates and amounts have to be, too.
     language.set(this.texts() === english ? 'en' : code);
     document.documentElement.lang = language();
     document.documentElement.dir = isRightToLeft() ? 'rtl' : 'ltr';

@@ -13,8 +13,8 @@ function formatOf(currencyCode: string): Intl.NumberFormat {
   const key = language() + currencyCode;
   const known = formats.get(key);
   if (known) return known;
-  // Some phones don't know every language: they use English. No phone accepts a misspelled currency: "XXX" stands for an unknown
-  // one.
+  // Phones that don't know the language use English. A misspelled currency would cause an error, so "XXX", the code for an
+  // unknown one, replaces it.
   const format = new Intl.NumberFormat([localeFor(language()), 'en'], {
     style: 'currency',
     currency: /^[A-Z]{3}$/i.test(currencyCode) ? currencyCode : 'XXX',

@@ -103,7 +103,7 @@ function formatIn(code: string, options: Intl.DateTimeFormatOptions): Intl.DateT
 
 const known = new Map<string, Map<string, string>>();
 
-/** Returns the names of weekdays by their English names. Also those of months if browsers don't know them. */
+/** Returns the names of weekdays by their English names. For languages in `ownWords`, also returns those of months. */
 function wordsOf(code: string): Map<string, string> {
   const words = known.get(code) ?? new Map<string, string>();
   if (words.size > 0) return words;
@@ -168,7 +168,7 @@ function arranged(written: string, code: string): string {
   });
   const moment = new Date(0);
   moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
-  // Without a year, any year will do in which this day falls on this weekday.
+  // Without a year, use any year in which this day falls on this weekday.
   const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
   for (const each of years) {
     moment.setUTCFullYear(each, months.indexOf(month), Number(day ?? 1));

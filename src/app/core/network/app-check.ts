@@ -18,7 +18,7 @@ async function provider() {
   });
 }
 
-/** Adds a proof to all further requests that they come from this app. */
+/** Makes all further requests prove that they come from this app. */
 export async function enableAppCheck(): Promise<void> {
   initializeAppCheck(app, { provider: await provider(), isTokenAutoRefreshEnabled: true });
 }

@@ -3,7 +3,10 @@ import { getFirestore } from 'firebase/firestore';
 import { environment } from '../../../environments/environment';
 import { localStore } from './store-address';
 
-/** The URL of the local server's functions, and of what it has in place of other services. Undefined with the hosted services. */
+/**
+ * The URL of the local server's functions and of its substitutes for other services. Undefined if the app uses the hosted
+ * services.
+ */
 export const localServerUrl = localStore && `http://${localStore.host}:${localStore.port + 4}`;
 
 const { projectId, region } = environment.firebase;

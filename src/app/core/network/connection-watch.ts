@@ -13,7 +13,7 @@ export function watchConnection(db: Firestore): () => void {
   const look = async () => {
     const signal = AbortSignal.timeout(patience.forAnswer);
     try {
-      // Any response will do, even an error: then the work itself takes long.
+      // Any response will do, even an error, because it shows that the connection works.
       await fetch(functionsUrl, { mode: 'no-cors', cache: 'no-store', signal });
     } catch {
       await disableNetwork(db);

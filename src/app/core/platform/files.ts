@@ -8,7 +8,7 @@ export function chooseFiles(
   input.multiple = wanted.multiple ?? false;
   if (wanted.camera) input.capture = 'environment';
   input.hidden = true;
-  // Some web views forget an input that isn't part of the page before the user has chosen.
+  // The input is part of the page until the user has chosen, because some web views would forget it otherwise.
   document.body.append(input);
   return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve(Array.from(input.files ?? [])));

@@ -67,7 +67,7 @@ const localPush = () => `${localServerUrl}/push/${browserSecret('push')}`;
 const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
-  // Stored, because signing out removes the token from the account, and has to know it offline, too.
+  // Stored, because signing out needs the token to remove it from the account, also offline.
   const token = readBrowserMemory(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
   writeBrowserMemory(nameKey, token);
   return token;

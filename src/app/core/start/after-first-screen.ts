@@ -1,4 +1,5 @@
-// What the first screen doesn't need. It loads right after that screen, so that dialogs open even if the network fails later.
+// Code that the first screen doesn't need. It loads right after that screen, so that dialogs open even if the network fails
+// later.
 import { defineCustomElement as defineAlert } from '@ionic/core/components/ion-alert.js';
 import { defineCustomElement as defineLoading } from '@ionic/core/components/ion-loading.js';
 import { defineCustomElement as defineModal } from '@ionic/core/components/ion-modal.js';

@@ -21,7 +21,7 @@ const address =
 export class LinkedTextComponent {
   readonly text = input.required<string>();
 
-  /** Every second part is a web address. */
+  /** The text, split at its web addresses. Every second part is an address. */
   protected readonly parts = computed(() =>
     this.text()
       .split(address)

@@ -85,7 +85,7 @@ export class OrderedRowsComponent<T extends Row> {
   }
 
   protected async move({ detail }: ReorderEndCustomEvent): Promise<void> {
-    // The row that will follow isn't loaded yet, and the new `sortedAt` depends on it.
+    // Load the row that will follow the moved one, because the new `sortedAt` depends on both neighbours.
     if (!this.isComplete() && detail.to === this.rows()!.length - 1) await this.more()?.();
     await this.sorting.move(this.rows, detail, this.save());
     this.moved.emit();

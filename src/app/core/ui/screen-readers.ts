@@ -21,7 +21,7 @@ interface SearchBar extends HTMLElement {
 }
 
 /**
- * Ionic names every search field "search text", in English. Without that, screen readers use its placeholder. Also names the
+ * Removes Ionic's English name "search text" from search fields, so that screen readers use the placeholder. Also names the
  * button that clears the field.
  */
 export async function nameSearches(clear: () => string): Promise<void> {
@@ -57,7 +57,7 @@ export function nameDialogs(): void {
     popover.role = 'dialog';
     const field = document.querySelector('ion-select.select-expanded');
     popover.ariaLabel = field?.shadowRoot?.querySelector('button')?.ariaLabel ?? null;
-    // The list contains only a group of options, no list items.
+    // The list contains only a group of options, no list items, so screen readers shouldn't announce a list.
     popover.querySelector('ion-list:has(> ion-radio-group)')?.setAttribute('role', 'none');
   };
   document.addEventListener('ionPopoverWillPresent', namePopover);
@@ -72,8 +72,8 @@ declare global {
 }
 
 /**
- * Lets screen readers begin with the heading of each screen that opens. Called after the first screen, which doesn't need this
- * and would only appear later.
+ * Lets screen readers begin with the heading of each screen that opens. Call it after the first screen, which doesn't need this
+ * and would be delayed by it.
  */
 export function focusHeadings(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);

@@ -52,7 +52,7 @@ export class StarsComponent {
   /** 0 if there is no rating yet. */
   readonly rating = input.required<number>();
   readonly readOnly = input(false);
-  /** What is rated, for screen readers, if a screen has several ratings. */
+  /** The name of the rated thing, for screen readers. Needed if a screen has several ratings. */
   readonly of = input('');
   readonly picked = output<number>();
 

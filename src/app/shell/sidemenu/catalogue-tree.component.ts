@@ -22,7 +22,10 @@ import type { MenuTarget } from './menu-entry';
 })
 export class CatalogueTreeComponent {
   private readonly categories = inject(CategoriesService);
-  /** Increases when the shown data has to be loaded again, for example because another region has other categories. */
+  /**
+   * A counter that increases whenever the shown data has to be loaded again, for example because another region has other
+   * categories.
+   */
   private readonly renewed = inject(WidgetRecords).renewed;
   private readFor?: number;
 
@@ -62,7 +65,7 @@ export class CatalogueTreeComponent {
     this.showBrands.update((open) => !open);
   }
 
-  // With the id in its URL, a listing is another page than the one opened before.
+  // The URL contains the id, so that each listing is a page of its own.
 
   protected onClickCategory({ id, name, isSubcategories }: Category): void {
     const page = isSubcategories ? 'shop-subcategories' : 'shop';

@@ -1,7 +1,7 @@
 import type { Environment } from '../../../environments/environment';
 import type { StoreSettings } from '../../settings/store-settings';
 
-/** What the entries of the side menu depend on. */
+/** The data that the entries of the side menu depend on. */
 export interface MenuFacts {
   environment: Environment;
   isSignedIn: boolean;
@@ -25,7 +25,7 @@ export type StoreFeature =
   | 'subscriptions'
   | 'wallet';
 
-/** What an entry can do instead of opening a screen. */
+/** An action that an entry can run instead of opening a screen. */
 export type MenuAction = 'call' | 'chat' | 'contact' | 'scan' | 'share';
 
 /** An entry of the side menu. It opens a screen, runs an action, or expands further entries. */
@@ -38,7 +38,7 @@ export interface MenuEntry {
   glyph?: string;
   /** The screen to open. The entry is hidden if the app doesn't have this screen. */
   route?: string;
-  /** Runs instead of opening the screen. */
+  /** Runs when the user taps the entry, instead of opening a screen. */
   action?: MenuAction;
   below?: MenuEntry[];
   /** Shows the number of unread messages. */

@@ -16,7 +16,7 @@ export interface MapRoute {
 /** "none" means that no road leads there. */
 export type RouteResult = 'drawn' | 'none' | 'failed';
 
-/** What the app needs from a map. Google's map and the local one both implement it. */
+/** The functions of a map that the app uses. Google's map and the local one both implement them. */
 export interface MapView {
   moveTo(centre: LatLng): void;
   /** Moves and zooms the map until all these places are visible. */
