@@ -10,7 +10,7 @@ import { readSettings } from './data/stored-settings';
 
 declare global {
   interface StoredValues {
-    /** What `settings/environment` contained during the last run, so that the next start works offline. */
+    /** The document `settings/environment` as it was during the last run, so that the next start works offline. */
     envConfig: Partial<Environment>;
   }
 }
@@ -55,7 +55,7 @@ export class ConfigService {
   async getEnvFromDB(): Promise<void> {
     const ref = doc(this.db, 'settings/environment');
     const settings = (await readSettings<Partial<Environment>>(ref, getDocFromServer)) ?? {};
-    // An emptied limit is undefined here. The built-in limit then applies.
+    // Leave out limits that the staff have emptied, so that the built-in ones apply.
     const entries = Object.entries(settings).filter(([, value]) => value !== undefined);
     const given: Partial<Environment> = Object.fromEntries(entries);
     this.merged.set({ ...environment, ...given });

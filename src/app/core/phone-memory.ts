@@ -33,7 +33,7 @@ export class PhoneMemory {
       await Preferences.set({ key, value: text });
       this.unkept.delete(key);
     } catch {
-      // The next start must not find the old value.
+      // Remove the old value, so that the next start doesn't use it.
       await Preferences.remove({ key });
       this.unkept.set(key, text);
     }

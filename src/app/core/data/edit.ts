@@ -99,9 +99,9 @@ export class RecordEdit<T extends object> {
   }
 
   /**
-   * Finds out whether the last write arrived although its response got lost, and marks it as saved if so. All its fields are
-   * written at once, so it hasn't arrived if one of them still has its earlier value. Its new values may have been changed again
-   * since.
+   * Finds out whether the last write arrived although its response got lost, and marks it as saved if so. A write changes all its
+   * fields at once, so it hasn't arrived if one of them still has its earlier value. The new values aren't compared, because
+   * others may have changed them since.
    */
   private lookForSent(stands: Record<string, unknown>): void {
     if (!this.sent) return;

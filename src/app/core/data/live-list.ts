@@ -30,7 +30,10 @@ interface ListRules<T> {
 export class LiveList<T> {
   /** Undefined until the server has responded. */
   readonly value = signal<(T & { id: string })[] | undefined>(undefined);
-  /** Undefined while the result isn't known: without a network, a query gets no response instead of failing. */
+  /**
+   * Why loading has failed, otherwise undefined. Not false, because a query without a network never fails: `WaitingComponent`
+   * then offers a retry after some seconds.
+   */
   readonly hasFailed = signal<LoadFailure | undefined>(undefined);
   /** Whether all records have been loaded. */
   readonly isComplete = signal(false);
@@ -48,7 +51,7 @@ export class LiveList<T> {
     private readonly rules: ListRules<T>,
   ) {}
 
-  /** Resolves when the server has responded. If the list was open before, it loads as many records as then. */
+  /** Starts to listen, and resolves when the server has responded. Further pages that were loaded before are read again. */
   load(): Promise<void> {
     this.end();
     this.hasFailed.set(undefined);
@@ -115,7 +118,7 @@ export class LiveList<T> {
 
   private async hear(page: QueryDocumentSnapshot[], size: number, isNew: boolean): Promise<void> {
     const before = this.first;
-    // If at most one record is new on the first page, the pages below still continue without a gap.
+    // If several records are new on the first page, there may be a gap between it and the records below.
     const isSure = !isNew && without(before, page).length <= 1;
     const isAll = page.length < size;
     const end = before.findIndex(({ id }) => id === page.at(-1)?.id);

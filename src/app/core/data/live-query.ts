@@ -19,7 +19,7 @@ export const listenToList = (
     fail,
   );
 
-/** Listens in the same way, but passes on the records; undefined if they can't be read. */
+/** Does the same as `listenToList`, but passes on the records; undefined if they can't be read. */
 export const listenToRecords = <T>(
   list: Query,
   hear: (records: (T & { id: string })[] | undefined) => void,

@@ -8,7 +8,10 @@ import { Bus } from '../bus';
  */
 export class LiveValue<T> {
   readonly value = signal<T | undefined>(undefined);
-  /** Undefined while the result isn't known: without a network, a query gets no response instead of failing. */
+  /**
+   * Whether loading has failed, otherwise undefined. Not false, because a query without a network never fails: `WaitingComponent`
+   * then offers a retry after some seconds.
+   */
   readonly hasFailed = signal<true | undefined>(undefined);
   private end = () => {};
 

@@ -21,7 +21,7 @@ export class PartedList<T> {
   readonly more = async (): Promise<void> => {
     const more = this.answer.value()?.more;
     const next = await more?.().catch(() => undefined);
-    // The whole list may have been loaded again meanwhile.
+    // Ignore this part if the whole list has been loaded again meanwhile.
     if (!next || this.answer.value()?.more !== more) return;
     this.answer.value.update((list) => ({ ...next, found: [...list!.found, ...next.found] }));
   };

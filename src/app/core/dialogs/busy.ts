@@ -44,8 +44,8 @@ export class Busy {
   }
 
   /**
-   * Does the same for work that saves, sends or deletes what a form holds. If it succeeds, people can leave the form without
-   * being asked about unsaved changes.
+   * Does the same as `while`, for work that saves, sends or deletes what a form holds. If it succeeds, people can leave the form
+   * without being asked about unsaved changes.
    */
   async save(...work: Parameters<Busy['while']>): Promise<boolean> {
     const form = this.unsaved.current;

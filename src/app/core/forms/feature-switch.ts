@@ -26,7 +26,7 @@ export class FeatureSwitch extends AsyncValue<boolean> {
     const isDone = await this.busy.while(() => this.write(isActive));
     if (isDone) return this.shared.presentToast(this.labels.text(this.done));
     this.value.set(!isActive);
-    // The change may have been stored although the response got lost.
+    // Read the stored value, because the change may have arrived although its response got lost.
     await this.load();
   }
 }

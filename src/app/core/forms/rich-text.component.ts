@@ -123,7 +123,7 @@ export class RichTextComponent {
   private edit(area: HTMLElement): Squire {
     const editor = new Squire(area, {
       blockTag: 'P',
-      // This also cleans pasted HTML.
+      // Squire also calls this for pasted HTML.
       sanitizeToDOMFragment: (html) =>
         document.createRange().createContextualFragment(cleanHtml(html)),
     });

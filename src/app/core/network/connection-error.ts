@@ -4,6 +4,6 @@ import { UnansweredError, isTransientError } from './retry-until-answered';
 export const isModuleLoadError = (error: unknown): boolean =>
   error instanceof TypeError && error.message.includes('module');
 
-/** Whether the connection is to blame, so that a retry can succeed. Any other error is a fault in the app. */
+/** Whether the connection has caused an error, so that a retry can succeed. Any other error is a fault in the app. */
 export const isConnectionError = (error: unknown): boolean =>
   isModuleLoadError(error) || isTransientError(error) || error instanceof UnansweredError;

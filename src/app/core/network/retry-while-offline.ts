@@ -12,7 +12,7 @@ export async function retryWhileOffline<Answer>(
     try {
       return await read();
     } catch (error) {
-      // Any other error would happen again and again.
+      // Don't retry after any other error, because it would happen again.
       if (!isConnectionError(error)) throw error;
       whileWaiting();
       await new Promise((resolve) => setTimeout(resolve, retryAfter));

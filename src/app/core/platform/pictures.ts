@@ -1,7 +1,7 @@
 import { inPhoneApp } from './app';
 import { chooseFiles } from './files';
 
-/** A JPEG data URL, upright and small enough for a slow network; undefined when this phone can't read the picture. */
+/** A JPEG data URL, upright and small enough for a slow network; undefined if this phone can't read the picture. */
 type ChosenPicture = string | undefined;
 
 const longestSide = 1600;

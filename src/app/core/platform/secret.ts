@@ -18,7 +18,7 @@ export function browserSecret(purpose: Purpose): string {
 export function forgetBrowserSecret(purpose: Purpose): void {
   const key = keyOf(purpose);
   deleteBrowserMemory(key);
-  // The browser itself sends this event only to other tabs.
+  // Notify this tab, too, because the browser sends this event only to other tabs.
   dispatchEvent(new StorageEvent('storage', { key }));
 }
 

@@ -101,7 +101,7 @@ function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
   return new OAuthProvider('apple.com').credential({ idToken: token });
 }
 
-/** The phone's own sign-in service remembers the user separately. */
+/** Signs out of the phone's own sign-in service, which remembers the user separately. */
 export async function signOutOfPhone(): Promise<void> {
   if (!inPhoneApp()) return;
   const { FirebaseAuthentication } = await phonePlugin();

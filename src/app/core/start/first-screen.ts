@@ -29,7 +29,7 @@ export class FirstScreenReady {
   private async drawn(): Promise<void> {
     const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
     await firstValueFrom(arrived);
-    // Ionic renders a page before it shows it.
+    // Wait until the page is visible, because Ionic renders it before that.
     do await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
     while (document.querySelector('.ion-page-invisible'));
     document.getElementById('first-frame')?.remove();

@@ -14,13 +14,13 @@ import { handleStartError } from './start-notice';
  */
 export function reopenInNewerVersion({ error, url }: NavigationError): void {
   const router = inject(Router);
-  // During the start there is no earlier screen to stay on.
+  // During the start there is no earlier screen to stay on, so the whole start has failed.
   if (!router.navigated) return handleStartError(error);
   if (!isModuleLoadError(error)) return;
   const given = router.currentNavigation()?.extras.state;
   const [shared, labels] = [inject(SharedService), inject(LabelService)];
   const isOpened = ifOnline(url, () => {
-    // Adds the same history entry as the router would, which reads it after the reload.
+    // Adds the same history entry as the router would. The router reads it after the reload.
     const { navigationId = 0, ɵrouterPageId = 0 } = history.state ?? {};
     const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
     history.pushState({ ...given, ...place }, '', url);

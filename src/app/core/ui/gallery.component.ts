@@ -70,7 +70,7 @@ export class GalleryComponent {
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
 
   constructor() {
-    // Not an event binding in the template, because Angular would then check the page at every pixel.
+    // Listen here instead of in the template, because Angular would then check the page at every pixel.
     afterNextRender(() => {
       const strip = this.strip().nativeElement;
       const moved = () =>

@@ -45,7 +45,7 @@ const areSame = (some: unknown[], others: unknown[]) =>
 class BlockComponent {
   protected readonly list = inject<RowsDirective<unknown>>(RowsDirective);
   readonly rows = signal<unknown[]>([], { equal: areSame });
-  /** Whether another block follows. */
+  /** Whether the block has all its rows, because another block follows. */
   readonly isFull = signal(false);
 }
 

@@ -49,8 +49,8 @@ const retryAfter = 5000;
 })
 export class WaitingComponent {
   /**
-   * Why loading has failed; false if it hasn't. Screens that don't know leave it out: the content then counts as late after some
-   * seconds.
+   * Why loading has failed; false if it hasn't. Leave it out if the screen doesn't know: the content then counts as late after
+   * some seconds.
    */
   readonly isLate = input<LoadFailure | false>();
   /** Whether the content is only for signed-in users. Guests are asked to sign in instead of waiting. */
@@ -73,7 +73,7 @@ export class WaitingComponent {
     let asker = this.session.uid();
     effect(() => {
       const uid = this.session.uid();
-      // A user who has signed in meanwhile may be allowed to see the content.
+      // Try again after a sign-in, because this user may be allowed to see the content.
       if (uid !== asker) untracked(() => this.again());
       asker = uid;
     });

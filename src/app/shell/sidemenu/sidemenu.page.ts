@@ -168,7 +168,7 @@ export class SidemenuPage {
 
   constructor() {
     this.bus.subscribe({
-      // If the menu is opened early, the server may not have told the user's role yet.
+      // Load the user's data again, because the menu may have been opened before the server told the user's role.
       'auth:roleOnAuthState': () => void this.getUserData(),
     });
     effect(() => {
@@ -237,7 +237,7 @@ export class SidemenuPage {
     return balance + cashback > 0;
   }
 
-  /** Administrators may open every page, managers only those that they have a permission for. */
+  /** Whether the user may open a page. Administrators may open all, managers only those that they have a permission for. */
   private checkPagePermission(page: string): boolean {
     if (this.role() === 'admin') return true;
     return this.role() === 'manager' && this.managerPermissions().includes(page);
@@ -268,7 +268,7 @@ export class SidemenuPage {
     share: () => void this.shareApp(),
   };
 
-  /** The menu ignores a close while it is still opening. */
+  /** Closes the menu. Waits until it has opened, because it ignores the call before that. */
   private async close(): Promise<void> {
     while (await this.menu.isAnimating()) await new Promise(requestAnimationFrame);
     await this.menu.close();

@@ -32,7 +32,7 @@ export default class ImageModalPage {
   /** The position of the first picture to show. */
   readonly index = input(0);
 
-  /** Whether to show only one picture, while the others have time to load. */
+  /** Whether to show only the chosen picture. This gives the others two seconds to load. */
   protected readonly showLoader = signal(true);
   private readonly slider = viewChild<ElementRef<HTMLElement>>('slider');
 

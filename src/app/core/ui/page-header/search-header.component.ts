@@ -61,7 +61,7 @@ export class SearchHeaderComponent {
 
   protected toggleSearch(): void {
     this.isOpen.update((isOpen) => !isOpen);
-    // A search text that isn't visible must not hide rows.
+    // Clear the text when the field closes, because a search text that isn't visible must not hide rows.
     if (this.text()) this.text.set('');
   }
 }
