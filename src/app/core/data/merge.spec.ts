@@ -106,7 +106,7 @@ it.each([
   expect(mergeChanges(before, mine, now, rules)).toEqual(changes);
 });
 
-it('refuses a change if a colleague has changed a field that belongs to it', () => {
+it('refuses a change if a colleague has changed a related field', () => {
   const coupon = { kind: 'amount', off: 50, name: 'May' };
   const coupons = { together: [['kind', 'off']] };
   const theirs = { ...coupon, kind: 'percent', off: 10 };
@@ -147,7 +147,7 @@ it.each([
   },
 );
 
-it('lets two people change entries of one list, but not its kind and an entry', () => {
+it('merges changes to the same list, but refuses a new kind if a colleague has changed an entry', () => {
   const goods = { kind: 'packs', rows: [{ name: 'S', price: 1, stock: 5 }] };
   const own = { ...rules, together: [['kind', 'rows']] };
   const sold = { ...goods, rows: [{ name: 'S', price: 1, stock: 4 }] };

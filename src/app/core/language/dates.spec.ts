@@ -28,7 +28,7 @@ it.each([
   ['Tue, Mar 05, 2024, 02:30 PM', 'Tue, 5 Mar 2024, 02:30 PM'],
   ['Friday, March 08', 'Friday, 8 March'],
   ['At any time', 'At any time'],
-])('shows the stored "%s" like all dates', (stored, shown) => {
+])('shows the stored date "%s" in the same format as all dates', (stored, shown) => {
   expect(translateDate(stored).replaceAll('\u00a0', ' ')).toBe(shown);
 });
 
@@ -58,6 +58,6 @@ it.each([
   expect(convert24to12(stored)).toBe(shown.replace(/ (?=[AP]M)/, '\u00a0'));
 });
 
-it('keeps the time of day when the days added end in the next month', () => {
+it('keeps the time of day when the added days lead into the next month', () => {
   expect(showDate(addDays(evening, 14), 'moment')).toBe(whole('2 Jan 2027, 08:05 PM'));
 });

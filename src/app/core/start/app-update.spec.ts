@@ -6,6 +6,6 @@ it.each([
   ['2.0.0', '2.0.0', false],
   ['2.0', '2.0.1', true],
   ['2.0.1', '2.0', false],
-])('%s is older than %s: %s', (version, required, older) => {
+])('tells whether version %s is older than %s: %s', (version, required, older) => {
   expect(isOlder(version, required)).toBe(older);
 });

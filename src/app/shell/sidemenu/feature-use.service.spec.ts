@@ -49,7 +49,7 @@ it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, b
   ['a customer who waits for a service', 'meera', 'user', 'services', request, true],
   ['another customer', 'rahul', 'user', 'services', request, false],
   ['a subscriber', 'meera', 'user', 'subscriptions', { userId: 'meera' }, true],
-])('whether %s sees a feature that is switched off', async (_, uid, role, name, record, is) => {
+])('decides if %s sees a feature that is off', async (_, uid, role, name, record, is) => {
   const environment = { appointmentFeature: false, pickDrop: false, subscriptionFeature: false };
   Object.assign(store, { settings: {}, records: { [paths[name]]: [record] }, asked: [] });
   TestBed.configureTestingModule({
