@@ -39,7 +39,7 @@ const known = (client: Client, values: unknown[]): unknown[] =>
     return Object.fromEntries(fields.map((field, at) => [field, inside[at]]));
   });
 
-// ---- functions that only describe something, such as a query
+// ---- functions that only describe something, such as a query, and need no response
 
 class Place extends Meant {
   constructor(

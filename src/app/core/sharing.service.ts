@@ -84,5 +84,5 @@ export class SharingService {
   }
 }
 
-/** The links end with an id and a slash. */
+/** Returns the id in a link, which ends with the id and a slash. */
 const idOf = (link: string): string => link.split('/').at(-2) ?? '';

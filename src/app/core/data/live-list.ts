@@ -129,7 +129,7 @@ export class LiveList<T> {
     this.isComplete.set(isAll || (isSure && this.isComplete()));
     this.show();
     if (this.below.length && (!isSure || (gone && (await this.standing(gone))))) {
-      // The record that left the first page may now be the last of all, so there may be more to load.
+      // The record that left the first page may now be at the very end of the list, so there may be more to load.
       this.isComplete.set(false);
       await this.readBelow().catch((error) => this.fail(error));
     }
@@ -164,7 +164,7 @@ export class LiveList<T> {
       const { last } = this;
       if (!last) return;
       const next = await getDocsFromServer(query(this.list(), startAfter(last), limit(size)));
-      // The end of the list has changed meanwhile. The next call continues from there.
+      // If the end of the list has changed meanwhile, ignore this page. The next call continues from the new end.
       if (this.last?.id !== last.id) return;
       this.below = [...this.below, ...without([...this.first, ...this.below], next.docs)];
       this.isComplete.set(next.size < size);

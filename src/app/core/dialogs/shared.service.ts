@@ -103,7 +103,7 @@ export class SharedService {
     msg = this.labels.text('SHARED.please_wait'),
   ): Promise<void> {
     const loading = await this.loadings.create({ message: msg, duration });
-    // A double tap opens two indicators. Without this, the first one would stay on the screen for good.
+    // A double tap opens two indicators. Close the first one, because it would otherwise stay on the screen for good.
     const earlier = this.loading;
     this.loading = loading;
     void loading.onWillDismiss().then(watchConnection(this.db));

@@ -21,8 +21,8 @@ export class FirstScreenReady {
   private readonly router = inject(Router);
 
   /**
-   * Resolves when the screen and its pictures are visible, or when the user touches the screen, because the waiting work may be
-   * needed then.
+   * Resolves when the screen and its pictures are visible, or when the user touches the screen or presses a key, because the
+   * waiting work may be needed then.
    */
   readonly stands = this.drawn();
 

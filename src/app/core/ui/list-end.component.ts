@@ -14,7 +14,9 @@ import type { RenderedRows } from './rendered-rows';
 /** Matches the elements that can scroll a long list, apart from the page itself. */
 const scrollers = '.shelf, ion-segment-content';
 
-/** Elements that appear and disappear beside the rows, such as the message after a failure, but aren't rows. */
+/**
+ * Matches elements that appear and disappear beside the rows, such as the message after a failure. They don't count as new rows.
+ */
 const noRows = 'app-waiting, app-waiting-rows, app-list-end';
 const changesRows = ({ target, addedNodes, removedNodes }: MutationRecord) =>
   !(target as Element).closest(noRows) &&
