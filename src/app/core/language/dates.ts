@@ -35,7 +35,7 @@ export type RecordFormat =
   | 'dddd, MMMM DD'
   | 'ddd, MMM DD, YYYY';
 
-/** A date without a time. It means the same day in every time zone. */
+/** Matches a date without a time. Such a date means the same day in every time zone. */
 const isDay = /^\d{4}-\d\d-\d\d$/;
 
 export function toDate(moment: Moment | null | undefined): Date | undefined {

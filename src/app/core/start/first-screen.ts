@@ -29,7 +29,7 @@ export class FirstScreenReady {
   private async drawn(): Promise<void> {
     const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
     await firstValueFrom(arrived);
-    // Wait until the page is visible, because Ionic renders it before that.
+    // Ionic renders a page while it is still invisible, so wait until it is shown.
     do await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
     while (document.querySelector('.ion-page-invisible'));
     document.getElementById('first-frame')?.remove();

@@ -93,7 +93,7 @@ export class ListEndComponent {
     });
   }
 
-  /** Checks whether the end is still near after a change. The browser only reports that when it starts to observe an element. */
+  /** Checks again whether the end is near. Observes it anew, because the browser otherwise reports only changes. */
   private look(): void {
     this.nearness?.unobserve(this.element);
     this.nearness?.observe(this.element);

@@ -63,7 +63,7 @@ export class OrderedRowsComponent<T extends Row> {
   /** Saves the new `sortedAt` of a row. */
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
-  /** Whether loading has failed, as in `WaitingComponent`. */
+  /** Why loading has failed; false if it hasn't. */
   readonly isLate = input<LoadFailure | false>();
 
   readonly opened = output<T>();

@@ -20,7 +20,7 @@ import { WaitingComponent } from './waiting.component';
   imports: [IonItem, IonList, IonSkeletonText, WaitingComponent],
 })
 export class WaitingRowsComponent {
-  /** As in `WaitingComponent`. */
+  /** Why loading has failed; false if it hasn't. Without it, the list counts as late after some seconds. */
   readonly isLate = input<LoadFailure | false>();
   readonly isPersonal = input(false);
   readonly retry = output();

@@ -160,7 +160,7 @@ export class SidemenuPage {
   protected readonly marks = { chevronDown, chevronUp };
 
   private readonly screens = new Set(
-    // Tabs with `data` in their route are placeholders without a screen.
+    // Leave out tabs with `data` in their route, because these are placeholders without a screen.
     [...inject(Router).config, ...(tabsRoutes[0].children ?? []).filter(({ data }) => !data)].map(
       ({ path }) => path,
     ),
