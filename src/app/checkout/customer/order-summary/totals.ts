@@ -51,10 +51,6 @@ export class Totals {
   readonly amounts = computed(() => this.checkout.offer()?.order);
   /** The cost of a delivery to the address, even if the customer chose store pickup. */
   readonly deliveryCharge = computed(() => this.checkout.offer()?.delivery.deliveryCost ?? 0);
-  /** The order value from which delivery is free; 0 if it never is. */
-  readonly freeDeliveryAmt = computed(
-    () => this.checkout.offer()?.delivery.freeDeliveryAmount ?? 0,
-  );
   readonly saved = computed(() => {
     const amounts = this.amounts();
     if (!amounts) return 0;
