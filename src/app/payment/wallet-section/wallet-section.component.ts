@@ -11,6 +11,9 @@ import type { AmountDue, PaymentAmounts } from '../payment-amounts';
   selector: 'app-wallet-section',
   templateUrl: './wallet-section.component.html',
   styles: `
+    .least {
+      margin-bottom: 12px;
+    }
     .you-pay:not(:first-child) {
       padding-top: 10px;
       border-top: 1px solid var(--line);
