@@ -8,19 +8,21 @@ type Fields = Record<string, unknown>;
 let stored: Fields | undefined;
 let next: 'answered' | 'arrives, but its answer is lost' | 'is lost';
 
-vi.mock('firebase/firestore', () => ({
-  deleteField: () => undefined,
-  runTransaction: async (_database: unknown, work: (write: object) => Promise<void>) => {
-    let written = stored;
-    await work({
-      get: async () => ({ data: () => stored }),
-      set: (_place: unknown, record: Fields) => (written = record),
-      update: (_place: unknown, changes: Fields) => (written = { ...stored, ...changes }),
-    });
-    if (next !== 'is lost') stored = written;
-    if (next !== 'answered') throw new Error('No network');
-  },
-}));
+vi.mock('firebase/firestore', async (original) =>
+  Object.assign({}, await original<object>(), {
+    deleteField: () => undefined,
+    runTransaction: async (_database: unknown, work: (write: object) => Promise<void>) => {
+      let written = stored;
+      await work({
+        get: async () => ({ data: () => stored }),
+        set: (_place: unknown, record: Fields) => (written = record),
+        update: (_place: unknown, changes: Fields) => (written = { ...stored, ...changes }),
+      });
+      if (next !== 'is lost') stored = written;
+      if (next !== 'answered') throw new Error('No network');
+    },
+  }),
+);
 
 const ref = {} as DocumentReference;
 

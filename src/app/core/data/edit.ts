@@ -3,7 +3,7 @@ import {
   type DocumentReference,
   type Transaction,
   deleteField,
-} from 'firebase/firestore';
+} from './firestore';
 import { type MergeRules, deepCopy, isDeepEqual, mergeChanges } from './merge';
 import { newId } from './new-id';
 import { runTransaction } from './online-writes';

@@ -1,3 +1,4 @@
+import { retryUntilAnswered } from '../network/retry-until-answered';
 import {
   type DocumentReference,
   type DocumentSnapshot,
@@ -7,9 +8,8 @@ import {
   type UpdateData,
   type WithFieldValue,
   getDocFromServer,
-  runTransaction as tryTransaction,
-} from 'firebase/firestore';
-import { retryUntilAnswered } from '../network/retry-until-answered';
+  tryTransaction,
+} from './firestore';
 
 /**
  * Runs a transaction, with retries. Use it instead of Firestore's own `runTransaction`, which stops working for good if the

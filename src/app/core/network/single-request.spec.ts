@@ -5,17 +5,19 @@ import { EarlierRequestError, SingleRequest } from './single-request';
 const stored = new Map<string, object>();
 let isLost = false;
 
-vi.mock('firebase/firestore', () => ({
-  doc: (_list: unknown, id: string) => id,
-  runTransaction: async (_database: unknown, work: (write: object) => Promise<unknown>) => {
-    const answer = await work({
-      get: async (id: string) => ({ data: () => stored.get(id) }),
-      set: (id: string, record: object) => stored.set(id, record),
-    });
-    if (isLost) throw new Error('No network');
-    return answer;
-  },
-}));
+vi.mock('firebase/firestore', async (original) =>
+  Object.assign({}, await original<object>(), {
+    doc: (_db: unknown, path: string) => path,
+    runTransaction: async (_database: unknown, work: (write: object) => Promise<unknown>) => {
+      const answer = await work({
+        get: async (id: string) => ({ data: () => stored.get(id) }),
+        set: (id: string, record: object) => stored.set(id, record),
+      });
+      if (isLost) throw new Error('No network');
+      return answer;
+    },
+  }),
+);
 
 const list = {} as CollectionReference;
 
