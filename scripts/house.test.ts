@@ -13,25 +13,6 @@ const read = (files: string) =>
 
 const code = read('src/app/**/*.ts');
 
-it("every topic of the app's message bus has a sender and a listener", () => {
-  const isList = (file: string) => file.endsWith('.topics.ts');
-  const lists = [...code].filter(([file]) => isList(file)).map(([, text]) => text);
-  const rest = [...code]
-    .filter(([file]) => !isList(file))
-    .map(([, text]) => text)
-    .join('\n');
-  const topics = lists.flatMap((list) =>
-    Array.from(list.matchAll(/^ {4}('[a-z-]+:\w+'|\w+): \[/gm), ([, topic]) => topic!),
-  );
-  expect(topics.length).toBeGreaterThan(0);
-  const heard = topics.filter((topic) => rest.includes(`${topic}:`));
-  const sent = topics.filter((topic) =>
-    new RegExp(`['"]${topic.replaceAll("'", '')}['"](?!:)`).test(rest),
-  );
-  expect(heard).toEqual(topics);
-  expect(sent).toEqual(topics);
-});
-
 /** These two files describe records that refer to each other, so they may import each other. */
 const records = ['src/app/orders/order.ts', 'src/app/orders/resale.ts'];
 

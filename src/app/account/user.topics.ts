@@ -1,10 +1,6 @@
 import type { UserSubRole } from './user';
 
 declare global {
-  interface BusTopics {
-    /** A user who already had an account has signed in. */
-    'user:userAlreadyExists': [uid: string];
-  }
   interface StoredValues {
     userName: string;
     /** The URL of the user's picture. */
