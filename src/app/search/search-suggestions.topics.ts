@@ -1,8 +1,0 @@
-export {};
-
-declare global {
-  interface StoredValues {
-    /** Suggestions that were picked, and typed texts that found products; oldest first. */
-    recentSearches: string[];
-  }
-}

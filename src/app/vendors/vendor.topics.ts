@@ -1,7 +1,0 @@
-import type { UserPlace } from './vendor';
-
-declare global {
-  interface StoredValues {
-    userPlace: UserPlace;
-  }
-}
