@@ -64,7 +64,6 @@ it('copies the home page as phones cache it, without hidden sections and product
     storeInfo: {
       storeName: 'Corner Shop',
       clock: { zone: 'Asia/Kolkata', ahead: [330, 330] },
-      doPaymentInCod: true,
       verifyDeliveryOtp: false,
     },
   });

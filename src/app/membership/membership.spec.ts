@@ -4,6 +4,7 @@ const plan = { months: 3, price: 299, discountedPrice: 249 };
 const programme: MembershipSettings = {
   active: true,
   name: 'Corner Club',
+  isDeliveryFree: false,
   description: '',
   discount: 10,
   maxDiscount: 50,
