@@ -319,8 +319,6 @@ export class AuthService {
       'storeInfo',
       'checkPincode',
       'deliverySettings',
-      'unrecordedPayments',
-      'uncreditedTopUps',
       // Pictures of chat messages that were sent, but whose upload isn't finished. Only the same chat shows them.
       'unsavedImages',
     );
