@@ -8,7 +8,6 @@ import { OrderStatusService } from './order-status.service';
 @Directive({
   selector: 'ion-select[appAgentOf]',
   host: {
-    class: 'stored-separately',
     '(click)': "instead = appAgentOf().deliveryAgentId ?? ''",
     '(ionChange)': 'onChangeDeliveryAgent($event)',
   },

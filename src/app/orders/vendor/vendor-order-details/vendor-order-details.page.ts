@@ -116,7 +116,10 @@ export default class VendorOrderDetailsPage {
   protected readonly packText = packText;
 
   constructor() {
-    confirmBeforeLeaving();
+    confirmBeforeLeaving(
+      () => this.products(),
+      () => this.stored(),
+    );
   }
 
   async ionViewWillEnter(): Promise<void> {

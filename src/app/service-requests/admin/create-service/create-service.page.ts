@@ -26,6 +26,7 @@ import { SinglePictureComponent } from '../../../core/forms/single-picture.compo
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { WeekdayChoiceComponent } from '../../../core/forms/weekday-choice.component';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { createTimeSlot } from '../../../delivery/delivery-settings';
 import { TimeWindowsComponent } from '../../../delivery/time-windows.component';
 import {
@@ -91,6 +92,16 @@ export default class CreateServicePage {
   );
 
   constructor() {
+    confirmBeforeLeaving(() => [
+      this.name(),
+      this.description(),
+      this.imageMandatory(),
+      this.banner(),
+      this.regionId(),
+      this.schedule(),
+      this.start(),
+      this.end(),
+    ]);
     addIcons({ trashOutline });
   }
 

@@ -22,7 +22,6 @@ import { SettingsForm } from '../../../core/forms/settings-form';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -99,7 +98,6 @@ export default class ProductSubscriptionsPage {
   protected readonly plans = plans;
 
   constructor() {
-    confirmBeforeLeaving();
     addIcons({ trashOutline });
   }
 
