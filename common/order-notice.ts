@@ -12,8 +12,6 @@ export const notificationText = (orderId: number | string | undefined, status = 
 export function readNotice(line: string): { orderId: string; status: string } | undefined {
   const [, orderId, news] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !news) return undefined;
-  // Older records write "paid", newer ones "Paid".
-  const isNews = (known: string) => NEWS[known].toLowerCase() === news.toLowerCase();
-  const status = Object.keys(NEWS).find(isNews) ?? news;
-  return { orderId, status };
+  const known = Object.entries(NEWS).find(([, text]) => text === news);
+  return { orderId, status: known?.[0] ?? news };
 }

@@ -26,7 +26,7 @@ it.each([
     [{ gstExclusive: false, ...line }],
     [price],
   ).priceDetails;
-  [subtotal, gst, resaleAt, purchasedAt, profit].forEach((amount, position) =>
-    expect(amount).toBeCloseTo(expected[position], 9),
+  expect([subtotal, gst, resaleAt, purchasedAt, profit]).toEqual(
+    expected.map((amount) => expect.closeTo(amount, 9)),
   );
 });

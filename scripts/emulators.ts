@@ -32,10 +32,10 @@ const port = Number(process.env['PORT'] ?? 4300);
 const address = `http://localhost:${port}`;
 const { projectId: project, region } = environment.firebase;
 
-const others = ['firestore', 'auth', 'functions', 'hub', 'logging', 'eventarc', 'tasks'];
+const others = ['firestore', 'auth', 'functions', 'hub', 'logging', 'eventarc', 'tasks'] as const;
 const ports = Object.fromEntries(
   await Promise.all([...others, 'websocket'].map(async (name) => [name, await freePort()])),
-) as Record<string, number>;
+) as Record<(typeof others)[number] | 'websocket', number>;
 process.env['FIRESTORE_EMULATOR_HOST'] = `127.0.0.1:${ports.firestore}`;
 process.env['FIREBASE_AUTH_EMULATOR_HOST'] = `127.0.0.1:${ports.auth}`;
 

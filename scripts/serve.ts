@@ -23,10 +23,12 @@ if (SAMPLE === 'no' && OWNER && !hasStore(DATA) && !(await accountNumber(OWNER, 
 }
 
 if (words.includes('--watch')) {
+  const start = (command: string, ...words: string[]) =>
+    spawn(command, words, { stdio: 'inherit' });
   const parts = [
-    ['node', '--watch', '--watch-preserve-output', 'server/main.ts'],
-    ['ng', 'serve', '--port', String(port)],
-  ].map(([command, ...words]) => spawn(command, words, { stdio: 'inherit' }));
+    start('node', '--watch', '--watch-preserve-output', 'server/main.ts'),
+    start('ng', 'serve', '--port', String(port)),
+  ];
   const stop = () => parts.forEach((part) => part.kill());
   for (const part of parts) {
     part.on('exit', (code) => {

@@ -115,7 +115,7 @@ export class FakeGateways {
   }
 
   answerBank(secret: string, isAgreed = true): void {
-    const payment = this.payments.get(secret.split('_secret')[0])!;
+    const payment = this.payments.get(secret.replace(/_secret.*/, ''))!;
     if (isAgreed) this.take(payment);
     else payment.state = 'refused';
   }
@@ -133,7 +133,7 @@ export class FakeGateways {
 
   // ---- what the store requests
 
-  private razorpay({ path: [, kind, id, step], headers, body }: Call): Reply {
+  private razorpay({ path: [, kind, id = '', step], headers, body }: Call): Reply {
     const keys = basicAuth(KEYS.razorpay.id, KEYS.razorpay.keySecret);
     if (headers.get('authorization') !== keys.authorization) return stranger;
     if (kind === 'orders') {
@@ -164,7 +164,15 @@ export class FakeGateways {
   private stripe({ path: [, , id, step], headers, body }: Call): Reply {
     if (headers.get('authorization') !== `Bearer ${KEYS.stripe.keySecret}`) return stranger;
     if (!id) {
-      const { amount, currency, payment_method: card } = body as Record<string, string>;
+      const {
+        amount,
+        currency,
+        payment_method: card,
+      } = body as {
+        amount: string;
+        currency: string;
+        payment_method: string;
+      };
       const isUsed = [...this.payments.values()].some(
         (payment) => payment.card === card && payment.state !== 'open',
       );
@@ -200,7 +208,7 @@ export class FakeGateways {
     return [200, { id, amount, amount_received, currency, client_secret, status, latest_charge }];
   }
 
-  private cashfree({ path: [, , id, part], headers, body }: Call): Reply {
+  private cashfree({ path: [, , id = '', part], headers, body }: Call): Reply {
     const { appId, keySecret } = KEYS.cashfree;
     const keys = [headers.get('x-client-id'), headers.get('x-client-secret')];
     if (keys.join() !== [appId, keySecret].join()) return stranger;
@@ -261,7 +269,7 @@ export class FakeGateways {
     });
   }
 
-  private paypal({ path: [version, , , id, step], headers, body }: Call): Reply {
+  private paypal({ path: [version, , , id = '', step], headers, body }: Call): Reply {
     if (version === 'v1') {
       const keys = basicAuth(KEYS.paypal.client_id, KEYS.paypal.keySecret);
       const isKnown = headers.get('authorization') === keys.authorization;
@@ -270,10 +278,10 @@ export class FakeGateways {
     if (headers.get('authorization') !== 'Bearer for-now') return stranger;
     let payment = this.payments.get(id);
     if (!id) {
-      const [{ amount }] = (
-        body as { purchase_units: { amount: { value: string; currency_code: string } }[] }
+      const [unit] = (
+        body as { purchase_units: [{ amount: { value: string; currency_code: string } }] }
       ).purchase_units;
-      const { value, currency_code: currency } = amount;
+      const { value, currency_code: currency } = unit.amount;
       payment = this.begin({ id: newId('PAYPAL'), amount: Number(value), currency });
     } else if (payment && body) {
       if (step !== 'capture' || payment.state !== 'agreed') return [422, {}];

@@ -11,13 +11,15 @@ interface Money {
 interface Order {
   id: string;
   status: string;
-  purchase_units: {
-    amount: Money;
-    payments?: {
-      captures?: { status: string; amount: Money }[];
-      refunds?: { status: string; amount: Money }[];
-    };
-  }[];
+  purchase_units: [
+    {
+      amount: Money;
+      payments?: {
+        captures?: { status: string; amount: Money }[];
+        refunds?: { status: string; amount: Money }[];
+      };
+    },
+  ];
 }
 
 /** Currencies that PayPal accepts only in whole units. All others have two decimals. */

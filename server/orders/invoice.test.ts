@@ -84,11 +84,12 @@ it("bills only the supplied units, with each line's share of all discounts", asy
   expect(bill.columns.map(({ name }) => name)).not.toContain('HSN');
   expect(bill.rows.map((row) => row[1])).toEqual(['2', '1', '', '0', '1']);
   const discounts = ['Discount', 'Coupon', 'Membership discount', 'Additional discount'];
-  const off = discounts.reduce((sum, name) => sum - totals[name], 0);
+  const total = (name: string) => totals[name]!;
+  const off = discounts.reduce((sum, name) => sum - total(name), 0);
   expect(column('Discount')).toBeCloseTo(off, 1);
-  expect(column('IGST')).toBeCloseTo(totals['Tax'], 1);
-  expect(column('Total') + totals['Delivery']).toBeCloseTo(totals['Total'], 5);
-  expect(totals['Total']).toBe(order.totalAmountToPaid);
+  expect(column('IGST')).toBeCloseTo(total('Tax'), 1);
+  expect(column('Total') + total('Delivery')).toBeCloseTo(total('Total'), 5);
+  expect(total('Total')).toBe(order.totalAmountToPaid);
 });
 
 it("prints the order's total when a unit is missing, and rows that add up to it", async () => {
@@ -108,7 +109,7 @@ it("prints the order's total when a unit is missing, and rows that add up to it"
     ['Tax', 7.43],
     ['Total', 155.92],
   ]);
-  expect(amount(rows[0].at(-1))).toBe(155.92);
+  expect(amount(rows[0]?.at(-1))).toBe(155.92);
 });
 
 async function textOf(bytes: Uint8Array): Promise<string> {

@@ -148,14 +148,13 @@ function billed(order: Order): Billed[] {
     const addOns = line.orderType === 'free' ? 0 : (line.addOns?.totalPrice ?? 0);
     const [coupon, membership] = [line.couponDiscount ?? 0, line.membershipDiscount ?? 0];
     const net = price + addOns - coupon - membership;
-    return { listed, addOns, coupon, membership, list: listed - price, net };
+    return { line, listed, addOns, coupon, membership, list: listed - price, net };
   });
   const staff = splitAmount(
     staffDiscount,
     worth.map(({ net }) => net),
   );
-  const all = lines.map((line, at) => {
-    const { listed, addOns, coupon, membership, list, net } = worth[at];
+  const all = worth.map(({ line, listed, addOns, coupon, membership, list, net }, at) => {
     const units = line.quantity - Math.min(line.quantity, order.unavailable?.[at] ?? 0);
     const part = (amount: number) => (amount * units) / line.quantity;
     const { total: tax } = lineTax(line, isTaxed);
@@ -169,9 +168,9 @@ function billed(order: Order): Billed[] {
         list: part(list),
         coupon: part(coupon),
         membership: part(membership),
-        staff: part(staff[at]),
+        staff: part(staff[at]!),
       },
-      total: roundToCents(part(net - staff[at])),
+      total: roundToCents(part(net - staff[at]!)),
     };
   });
   // The last line takes the rounding difference: lines and charges add up to the total as printed.

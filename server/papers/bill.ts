@@ -128,7 +128,7 @@ async function drawTable(
   // Widen the columns for large amounts and long currency symbols.
   const needed = columns.map(({ width, right: isRight }, at) => {
     if (width === '*' || !isRight) return width;
-    const cells = rows.map((row) => minWidth(row[at], { size: 8, isBold: isLastBold }));
+    const cells = rows.map((row) => minWidth(row[at]!, { size: 8, isBold: isLastBold }));
     return Math.max(width, ...cells.map((cell) => cell + 2 * padding + 1));
   });
   const roomBeside = (widths: typeof usual) =>
@@ -138,9 +138,9 @@ async function drawTable(
   const drawRow = (row: string[], isBold: boolean) => {
     let x = left;
     const cells = row.map((text, at) => {
-      const [given, isRight] = [widths[at], columns[at].right];
+      const given = widths[at]!;
       const width = given === '*' ? roomBeside(widths) : given;
-      const style = { size: 8, isBold, align: isRight ? 'right' : 'left' } as const;
+      const style = { size: 8, isBold, align: columns[at]?.right ? 'right' : 'left' } as const;
       const cell = { text, style, x: x + padding, width: width - 2 * padding };
       x += width;
       return { ...cell, height: drawText(page, text, cell.width, style) };

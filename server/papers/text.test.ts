@@ -90,7 +90,7 @@ const commands = (paper: Uint8Array) =>
       .toString('latin1')
       .matchAll(/FlateDecode\n>>\nstream\n(.*?)\nendstream/gs),
   ]
-    .map(([, packed]) => inflateSync(Buffer.from(packed, 'latin1')).toString('latin1'))
+    .map(([, packed = '']) => inflateSync(Buffer.from(packed, 'latin1')).toString('latin1'))
     .join('\n');
 
 it.each([3, 33, 34])('shows the signature within the margins, below %i rows', async (count) => {

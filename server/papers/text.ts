@@ -91,13 +91,14 @@ function inSight(line: string, isBold: boolean): Run[] {
   const parts: { text: string; level: number }[] = [];
   for (const [at, letter] of line.split('').entries()) {
     const last = parts.at(-1);
-    if (last?.level === levels[at]) last.text += letter;
-    else parts.push({ text: letter, level: levels[at] });
+    const level = levels[at]!;
+    if (last?.level === level) last.text += letter;
+    else parts.push({ text: letter, level });
   }
   for (let level = Math.max(0, ...levels); level > 0; level--) {
     for (let from = 0; from < parts.length; from++) {
       let to = from;
-      while (to < parts.length && parts[to].level >= level) to++;
+      while (to < parts.length && parts[to]!.level >= level) to++;
       if (to > from) parts.splice(from, to - from, ...parts.slice(from, to).reverse());
       from = to;
     }

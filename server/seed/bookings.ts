@@ -88,7 +88,7 @@ function booked(calendar: Calendar): Records {
     };
   };
   const item = (id: string) => {
-    const product = all[id];
+    const product = all[id]!;
     const price = product['discountedPrice'] as number;
     const value = product['gst'] as number;
     const total = price - price / (1 + value / 100);
@@ -109,7 +109,7 @@ function booked(calendar: Calendar): Records {
   const booking = (status: string, id: string, when: Fields, created: number): Fields => ({
     item: item(id),
     schedule: when,
-    vendor: { id: all[id]['vendorId'] },
+    vendor: { id: all[id]!['vendorId'] },
     user: { id: 'meera', name: nameOf('meera'), address: null },
     status,
     payment: { required: false },

@@ -295,7 +295,7 @@ export const numberOf = (calendar: Calendar, id: string): number =>
 function timeline(order: Order) {
   let time = order.createdAt.getTime();
   return Object.fromEntries(
-    WAYS[order.status].map(([status, hours]) => {
+    WAYS[order.status]!.map(([status, hours]) => {
       time += hours * 3_600_000;
       return [status, { time: new Date(time) }];
     }),

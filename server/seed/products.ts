@@ -506,7 +506,7 @@ export function products(calendar: Calendar): Record<string, Fields> {
 
 /** Returns the shirt's other colours. Each is stored as a product below the shirt. */
 export function shirtOptions(calendar: Calendar): Record<string, Fields> {
-  const shirt = goods(calendar)['cotton-shirt'];
+  const shirt = goods(calendar)['cotton-shirt']!;
   const option = (id: string, art: string, color: Fields) =>
     record(
       id,

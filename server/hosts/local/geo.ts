@@ -52,7 +52,7 @@ function placeIn(address: string): Place | undefined {
  */
 function offsetOf(address: string): [north: number, east: number] {
   const hash = createHash('sha256').update(address.trim().toLowerCase()).digest();
-  return [(hash[0] - 128) / 40_000, (hash[1] - 128) / 40_000];
+  return [hash.readInt8(0) / 40_000, hash.readInt8(1) / 40_000];
 }
 
 function reply([name, city, state, pincode]: Place, location: Position): GeocodingReply {

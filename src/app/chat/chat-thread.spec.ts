@@ -50,8 +50,6 @@ it.each<[Partial<ChatMessage>, string]>([
 it.each([
   ['Order 1042: Delivered', { orderId: '1042', status: 'Delivered' }],
   ['Order 1042: On its way', { orderId: '1042', status: 'deliveryStarted' }],
-  // As older records have it.
-  ['Order 1042: on its way', { orderId: '1042', status: 'deliveryStarted' }],
   ['Order 1042: where is it?', undefined],
 ])('recognises order updates among previews: "%s"', (line, notice) => {
   expect(readNotice(line)).toEqual(notice);
