@@ -8,7 +8,7 @@ const local = { name: 'local', include: ['{server,common,scripts}/**/*.test.ts']
 const cloud = {
   name: 'cloud',
   include: [
-    'server/{bookings,functions,orders,reactions,services}/*.test.ts',
+    'server/{bookings,functions,orders,triggers,services}/*.test.ts',
     'server/{home,roles,database/access,hosts/db}.test.ts',
     'scripts/cloud.test.ts',
   ],

@@ -112,7 +112,7 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
   await signUpInOpenApp(customer, 'Asha', false);
-  // This server's reactions run late (`REACTIONS_LATE_BY`), so the customer's chat may not exist yet.
+  // This server's triggers run late (`TRIGGERS_LATE_BY`), so the customer's chat may not exist yet.
   await openTab(customer, en.SIDEMENU.chat);
   await customer.getByPlaceholder(en.CHAT_BOT.type_a_message).fill('Have you any figs?');
   await button(customer, en.BROADCAST_MSG.send).click();

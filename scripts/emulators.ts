@@ -126,7 +126,7 @@ await begin(Object.assign(host, { accounts: new FirebaseAccounts(getAuth()) }));
 const owner = { address: `http://127.0.0.1:${ports.functions}/${project}/${region}/owner`, key };
 keepOwner(project, owner);
 await askServer(owner, 'open', { records: '{}' });
-// Wait until the reactions to the sample's records are done. The emulators run one reaction at a time, so those of the first
+// Wait until the triggers for the sample's records are done. The emulators run one trigger at a time, so those of the first
 // customers would have to wait.
 while (Date.now() - heardAt < 10_000) await setTimeout(1000);
 console.log(`The store is open: ${address}`);

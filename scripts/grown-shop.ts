@@ -39,7 +39,7 @@ const name = (n: number) => {
 };
 
 /**
- * Adds copies of the sample store's own records. The copies already have what reactions would add, so none run for them: that
+ * Adds copies of the sample store's own records. The copies already have what triggers would add, so none run for them: that
  * would take an hour. Reopen the store afterwards.
  */
 export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {

@@ -25,7 +25,7 @@ beforeEach(async () => {
     'products/tea': { prodName: 'Tea', status: true },
     'products/lamp': { prodName: 'Lamp', status: true },
     'products/cup': { prodName: 'Cup', status: false },
-    // Reactions copy the products into the widget.
+    // Triggers copy the products into the widget.
     'widgets/shelf/products/tea': { sortedAt: new Date('2026-03-01') },
     'widgets/shelf/products/lamp': { sortedAt: new Date('2026-03-02') },
     'widgets/shelf/products/cup': { sortedAt: new Date('2026-03-03') },

@@ -1,4 +1,4 @@
-// What the server's functions and reactions need from the platform that runs them: this machine or the cloud.
+// What the server's functions and triggers need from the platform that runs them: this machine or the cloud.
 import type { Db } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import type { SearchRecord } from './search-record.ts';

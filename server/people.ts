@@ -3,7 +3,7 @@ import { type Doc, removeFromList } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
-import type { Change } from './reactions/reaction.ts';
+import type { Change } from './triggers/trigger.ts';
 
 export interface Notification {
   title: string;
@@ -48,7 +48,7 @@ interface Progress {
 }
 
 /**
- * Runs a function for every customer, in batches, because the cloud stops a reaction after nine minutes. Each batch notes its
+ * Runs a function for every customer, in batches, because the cloud stops a trigger after nine minutes. Each batch notes its
  * progress in the document that asked for the work, and that write triggers the next one.
  */
 export async function forEveryCustomer(

@@ -17,7 +17,7 @@ function once(get: Get): { get: Get; forget: () => void } {
 }
 
 /**
- * Returns the host with a read cache. Use it for one call, or for all reactions to one write: many functions read the same few
+ * Returns the host with a read cache. Use it for one call, or for all triggers of one write: many functions read the same few
  * documents, and the cloud charges for each read. Each write and each transaction clears the cache.
  */
 export function withReadCache(host: Host): Host {

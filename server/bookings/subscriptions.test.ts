@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { PaymentNote } from '../../common/payment.ts';
 import type { SubscriptionInput } from '../../common/subscription-plan.ts';
 import type { Fields } from '../db.ts';
-import { runDaily } from '../reactions/daily.ts';
+import { runDaily } from '../triggers/daily.ts';
 import type { Order } from '../records.ts';
 import { openTestStore, TEA, type TestStore } from '../test-store.ts';
 import type { Subscription } from '../subscription.ts';

@@ -210,7 +210,7 @@ export class Documents {
     this.replace('UPDATE documents SET updated = ?');
   }
 
-  /** Deletes all documents, without triggering any reaction. */
+  /** Deletes all documents, without running any trigger. */
   clear(): void {
     this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
   }

@@ -26,7 +26,7 @@ export async function checkPincode(host: Host, argument: unknown) {
   return { isServed: servesPincode(await settings(host), pincode) };
 }
 
-/** Gives an offered order to the first agent who accepts it. A reaction then withdraws the offers to other agents. */
+/** Gives an offered order to the first agent who accepts it. A trigger then withdraws the offers to other agents. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectAgent(host, caller);

@@ -27,7 +27,7 @@ export async function prepareNextNumber(
 }
 
 /**
- * Returns the order, and registers it first if it has no number yet: somebody may take a step before the reaction has done that.
+ * Returns the order, and registers it first if it has no number yet: somebody may take a step before the trigger has done that.
  */
 export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { WalletBalances } from '../../common/payment.ts';
 import type { Order } from '../records.ts';
-import { runDaily } from '../reactions/daily.ts';
+import { runDaily } from '../triggers/daily.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
 let shop: TestStore;

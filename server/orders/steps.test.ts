@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
-import { runDaily } from '../reactions/daily.ts';
+import { runDaily } from '../triggers/daily.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
 let shop: TestStore;
@@ -128,7 +128,7 @@ it.each<[what: string, uid: string, more: object, later: Partial<Order>, told: s
   ['setStatus', 'meera', { status: 'Cancelled', reason: 'Late' }, {}, 'Cancelled'],
   ['requestPayment', 'anita', {}, {}, 'PaymentRequest'],
   ['takeOff', 'anita', { unavailable: { 0: 1 } }, byCard, 'Pending'],
-])('%s by %s gives an order its number, even if its reactions are late', async (...given) => {
+])('%s by %s gives an order its number, even if its triggers are late', async (...given) => {
   const [name, uid, more, later, status] = given;
   const { background } = shop;
   const news: Parameters<typeof background.written>[] = [];

@@ -11,7 +11,7 @@ import type { Doc } from '../db.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { readLetterhead } from '../papers/letterhead.ts';
 import type { Line, Order } from '../records.ts';
-import { runDaily } from '../reactions/daily.ts';
+import { runDaily } from '../triggers/daily.ts';
 import {
   LAMP,
   openTestStore,

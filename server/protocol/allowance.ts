@@ -37,7 +37,7 @@ export class Allowance {
     if (person) this.used.set(person, (this.used.get(person) ?? 0) + size);
   }
 
-  /** Counts what people write themselves, and what functions and reactions write for them. */
+  /** Counts what people write themselves, and what functions and triggers write for them. */
   follow(documents: Documents): this {
     documents.onCommit((changes) => this.count(growthBy(changes)));
     return this;

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { NewFile } from '../reactions/reaction.ts';
+import type { NewFile } from '../triggers/trigger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
 import { Allowance } from './allowance.ts';
@@ -70,7 +70,7 @@ function upload(path: string, content: string, contentType = 'text/plain', token
   });
 }
 
-it('does not store a file if its event for the reactions cannot be stored', async () => {
+it('does not store a file if its event for the triggers cannot be stored', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   uploaded.push = () => {
     throw new Error('The store is stopped.');

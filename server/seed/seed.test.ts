@@ -98,7 +98,7 @@ test("uses the sample store's time zone, not the machine's", () => {
   expect(paths).toContain('features/delivery/manageSlots/Sat Mar 07 2026');
 });
 
-test('lets the reactions create order numbers, wallets and the search index of the sample store', async () => {
+test('lets the triggers create order numbers, wallets and the search index of the sample store', async () => {
   const host = new TestHost();
   await seed(host);
   await host.settled();

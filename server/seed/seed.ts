@@ -43,7 +43,7 @@ export async function seedEmpty(host: Host): Promise<void> {
   await createMissingRecords(host, records);
 }
 
-/** Creates the sample store. Reactions add order numbers, totals and the search index. */
+/** Creates the sample store. Triggers add order numbers, totals and the search index. */
 export async function seed(host: Host): Promise<void> {
   const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
@@ -60,7 +60,7 @@ export async function seed(host: Host): Promise<void> {
   }
   const { path, changes } = returnedOrderChange(calendar);
   await host.db.update(path, changes);
-  // Disable Sara's account here. The reaction to her record in `block` ignores it, because no person wrote it.
+  // Disable Sara's account here. The trigger for her record in `block` ignores it, because no person wrote it.
   await host.accounts.disable('sara');
 }
 

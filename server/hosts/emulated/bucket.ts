@@ -2,7 +2,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { splitUpload } from '../../protocol/storage.ts';
-import type { NewFile } from '../../reactions/reaction.ts';
+import type { NewFile } from '../../triggers/trigger.ts';
 import { createQueue } from '../../queue.ts';
 import { TOKENS } from '../firebase/files.ts';
 import type { LocalFiles, StoredFile } from '../local/files.ts';

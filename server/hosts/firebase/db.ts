@@ -1,4 +1,4 @@
-// Reads and writes documents in Cloud Firestore, for the server's own functions and reactions.
+// Reads and writes documents in Cloud Firestore, for the server's own functions and triggers.
 import {
   type DocumentSnapshot,
   FieldPath,

@@ -1,4 +1,4 @@
-// The server's reactions as Cloud Functions, which Cloud Firestore calls after each write.
+// The server's triggers as Cloud Functions, which Cloud Firestore calls after each write.
 import {
   type Change,
   type DocumentSnapshot,
@@ -6,8 +6,8 @@ import {
   onDocumentWrittenWithAuthContext,
 } from 'firebase-functions/v2/firestore';
 import type { Host } from '../../host.ts';
-import { runReactions } from '../../reactions/run.ts';
-import type { Reaction } from '../../reactions/reaction.ts';
+import { runTriggers } from '../../triggers/run.ts';
+import type { Trigger } from '../../triggers/trigger.ts';
 import { createQueues } from '../../queue.ts';
 import { docFrom } from './db.ts';
 
@@ -25,28 +25,28 @@ export function retryForAnHour(failure: unknown, { time }: { time: string }): vo
 export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>;
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
 
-/** Returns one cloud function for each kind of document, by name. Reactions that take long get a function of their own. */
-export function writeTriggers(host: () => Host, reactions: Reaction[], writer: FindWriter) {
-  const groups = Object.entries(Object.groupBy(reactions, nameOf)) as [string, Reaction[]][];
+/** Returns one cloud function for each kind of document, by name. Triggers that take long get a function of their own. */
+export function writeTriggers(host: () => Host, triggers: Trigger[], writer: FindWriter) {
+  const groups = Object.entries(Object.groupBy(triggers, nameOf)) as [string, Trigger[]][];
   return Object.fromEntries(
     groups.map(([name, group]) => [name, writeTrigger(host, group, writer)]),
   );
 }
 
 /** Returns the name of a cloud function, such as `productsOptions` for `products/{id}/options/{oid}`. */
-function nameOf({ on, isLong }: Reaction): string {
+function nameOf({ on, isLong }: Trigger): string {
   const words = on.split('/').filter((part) => !part.startsWith('{'));
   return [...words, ...(isLong ? ['long'] : [])]
     .map((word, at) => (at > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
     .join('');
 }
 
-function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
-  const [{ on: document, isLong }] = group as [Reaction];
-  // Handle the writes of one document one at a time. If one of the reactions isn't parallel, do the same with the writes of all
+function writeTrigger(host: () => Host, group: Trigger[], writer: FindWriter) {
+  const [{ on: document, isLong }] = group as [Trigger];
+  // Handle the writes of one document one at a time. If one of the triggers isn't parallel, do the same with the writes of all
   // documents.
   const inTurn = createQueues();
-  const isParallel = group.every((reaction) => reaction.isParallel);
+  const isParallel = group.every((trigger) => trigger.isParallel);
   // How many events the machine gets at once. Creating PDFs takes memory.
   const concurrency = isLong ? 8 : 80;
   const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
@@ -59,12 +59,12 @@ function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
 
 async function follow(
   host: Host,
-  group: Reaction[],
+  group: Trigger[],
   event: WriteEvent,
   by: string | undefined,
 ): Promise<void> {
   const { document: path, data } = event;
-  const failure = await runReactions(host, group, {
+  const failure = await runTriggers(host, group, {
     path,
     before: data && docFrom(data.before),
     written: data && docFrom(data.after),
@@ -75,7 +75,7 @@ async function follow(
 }
 
 /**
- * Returns who wrote a document: a user's id, "guest", or undefined for the server itself, which reactions trust most. The server
+ * Returns who wrote a document: a user's id, "guest", or undefined for the server itself, which triggers trust most. The server
  * and the owner's console have rights of their own in the project, and are named by an e-mail address.
  */
 export const writerOf: FindWriter = async ({ authId = '', authType }) =>

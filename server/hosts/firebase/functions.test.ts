@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Doc } from '../../db.ts';
 import { openPort } from '../../protocol/test-port.ts';
-import type { Change, Reaction } from '../../reactions/reaction.ts';
+import type { Change, Trigger } from '../../triggers/trigger.ts';
 import { TestHost } from '../local/test-host.ts';
 import { answerCalls } from './calls.ts';
 import { type WriteEvent, writeTriggers, writerOf } from './follow.ts';
@@ -25,10 +25,10 @@ const written = (status: string, more: Partial<WriteEvent> = {}) =>
     ...more,
   }) as WriteEvent;
 
-it('runs reactions for one write at a time, with the current document', async () => {
+it('runs triggers for one write at a time, with the current document', async () => {
   await host.db.set('orders/o1', { status: 'Delivered' });
   const heard: string[] = [];
-  const reaction = (name: string, more: Partial<Reaction> = {}): Reaction => ({
+  const trigger = (name: string, more: Partial<Trigger> = {}): Trigger => ({
     on: 'orders/{id}',
     async run(_, { written: left, after, by, params }: Change) {
       heard.push(`${name} ${params['id']} ${statusOf(left)} by ${by}`);
@@ -39,7 +39,7 @@ it('runs reactions for one write at a time, with the current document', async ()
   });
   const { orders, ordersLong } = writeTriggers(
     () => host,
-    [reaction('quick'), reaction('long', { isLong: true })],
+    [trigger('quick'), trigger('long', { isLong: true })],
     writerOf,
   );
   await Promise.all([
@@ -61,10 +61,10 @@ it('runs reactions for one write at a time, with the current document', async ()
   ]);
 });
 
-it('runs parallel reactions for several documents at once, but for one write of each at a time', async () => {
+it('runs parallel triggers for several documents at once, but for one write of each at a time', async () => {
   const { promise: second, resolve: comes } = Promise.withResolvers<void>();
   const heard: string[] = [];
-  const reaction: Reaction = {
+  const trigger: Trigger = {
     on: 'orders/{id}',
     isParallel: true,
     async run(_, { path }) {
@@ -74,7 +74,7 @@ it('runs parallel reactions for several documents at once, but for one write of 
       heard.push(`${path} done`);
     },
   };
-  const { orders } = writeTriggers(() => host, [reaction], writerOf);
+  const { orders } = writeTriggers(() => host, [trigger], writerOf);
   const other = written('Pending', { document: 'orders/o2' });
   const events = [written('Pending'), written('Confirmed'), other];
   await Promise.all(events.map((event) => orders!.run(event)));
@@ -89,8 +89,8 @@ it('runs parallel reactions for several documents at once, but for one write of 
 });
 
 it('lets the cloud repeat a failed event for an hour', async () => {
-  const reaction: Reaction = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
-  const { orders } = writeTriggers(() => host, [reaction], writerOf);
+  const trigger: Trigger = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
+  const { orders } = writeTriggers(() => host, [trigger], writerOf);
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));

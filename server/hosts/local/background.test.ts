@@ -1,16 +1,16 @@
 import { DatabaseSync } from 'node:sqlite';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
+import type { FileTrigger, Trigger } from '../../triggers/trigger.ts';
 import { runInTransaction } from '../../database/file.ts';
 import { runFor } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
-it('runs reactions one after the other, even after a failure, without waiting for long ones', async () => {
+it('runs triggers one after the other, even after a failure, without waiting for long ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
-  const goods: Reaction = {
+  const goods: Trigger = {
     on: 'shops/{shop}/goods/{id}',
     async run(_, { params, path }) {
       // The first event takes longest, but must still be finished first.
@@ -21,11 +21,11 @@ it('runs reactions one after the other, even after a failure, without waiting fo
       if (params['id'] === 'c') quickOnes.resolve();
     },
   };
-  const shop: Reaction = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
+  const shop: Trigger = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
   const quickOnes = Promise.withResolvers<void>();
   const afterThem = (what: string) => quickOnes.promise.then(() => void heard.push(what));
-  const paper: Reaction = { on: 'shops/{shop}', isLong: true, run: () => afterThem('paper') };
-  const file: FileReaction = {
+  const paper: Trigger = { on: 'shops/{shop}', isLong: true, run: () => afterThem('paper') };
+  const file: FileTrigger = {
     onFile: 'shops/{file}',
     run: (_, { contentType }) => afterThem(contentType),
   };
@@ -40,18 +40,18 @@ it('runs reactions one after the other, even after a failure, without waiting fo
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 
-it('handles the events of different people separately, and runs long reactions after quick ones', async () => {
+it('handles the events of different people separately, and runs long triggers after quick ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const meeras = Promise.withResolvers<void>();
-  const quick: Reaction = {
+  const quick: Trigger = {
     on: 'shops/{shop}',
     async run(_, { params }) {
       if (params['shop'] === 'anitas') await meeras.promise;
       heard.push(params['shop']!);
     },
   };
-  const paper: Reaction = {
+  const paper: Trigger = {
     on: 'shops/{shop}',
     isLong: true,
     async run(_, { params }) {
@@ -97,10 +97,10 @@ it("processes a user's picture while another user's picture has to wait", async 
 it('continues after a restart with the events that were left, and runs them once', async () => {
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
-  const stopped: Reaction = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
+  const stopped: Trigger = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
   const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
   new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
-  // The server is stopped again and again before the reaction is done.
+  // The server is stopped again and again before the trigger is done.
   for (let start = 0; start < 5; start++) {
     new Background(host, [stopped], sqlite).resume();
     await new Promise(setImmediate);
@@ -109,12 +109,12 @@ it('continues after a restart with the events that were left, and runs them once
   // An earlier version didn't store for whom an event is handled.
   sqlite.exec("UPDATE news SET text = json_remove(text, '$.for')");
   const heard: unknown[] = [];
-  const reaction: Reaction = {
+  const trigger: Trigger = {
     on: 'shops/{shop}',
     run: async (_, change) => void heard.push(change),
   };
   for (let start = 0; start < 2; start++) {
-    const background = new Background(host, [reaction], sqlite);
+    const background = new Background(host, [trigger], sqlite);
     background.resume();
     await background.settled();
   }
@@ -125,10 +125,10 @@ it('continues after a restart with the events that were left, and runs them once
   ]);
 });
 
-it('runs no reaction for a write that failed, and runs one for each later write', async () => {
+it('runs no trigger for a write that failed, and runs one for each later write', async () => {
   const host = new TestHost();
   const heard: string[] = [];
-  const goods: Reaction = { on: 'goods/{id}', run: async (_, { path }) => void heard.push(path) };
+  const goods: Trigger = { on: 'goods/{id}', run: async (_, { path }) => void heard.push(path) };
   const sqlite = new DatabaseSync(':memory:');
   const background = new Background(host, [goods], sqlite);
   const full = () => {

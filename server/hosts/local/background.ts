@@ -1,13 +1,13 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Host } from '../../host.ts';
-import { paramsOf, runFileReactions, runReactions } from '../../reactions/run.ts';
-import type { FileReaction, NewFile, Reaction } from '../../reactions/reaction.ts';
+import { paramsOf, runFileTriggers, runTriggers } from '../../triggers/run.ts';
+import type { FileTrigger, NewFile, Trigger } from '../../triggers/trigger.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
 import { currentPerson, runFor } from '../../fair-turns.ts';
 import { docFrom } from './db.ts';
 
-/** A write that reactions may respond to. `before` and `after` are the document's fields in their stored form. */
+/** A write that may have triggers. `before` and `after` are the document's fields in their stored form. */
 interface Written {
   path: string;
   before?: Values;
@@ -20,8 +20,8 @@ type News = Written | NewFile;
 /** Separate queues, because pictures and PDFs take long, and a new order's number must not wait for them. */
 const QUEUES = ['quick', 'long', 'files'] as const;
 type Queue = (typeof QUEUES)[number];
-const queueOf = (reaction: Reaction | FileReaction): Queue =>
-  'onFile' in reaction ? 'files' : reaction.isLong ? 'long' : 'quick';
+const queueOf = (trigger: Trigger | FileTrigger): Queue =>
+  'onFile' in trigger ? 'files' : trigger.isLong ? 'long' : 'quick';
 
 /** The fields that are stored together with an event. */
 interface Kept {
@@ -38,19 +38,19 @@ interface Kept {
 const mostTries = 20;
 
 /**
- * Runs the server's reactions to writes and uploads. In each queue, one person's events are handled one at a time and in order,
+ * Runs the server's triggers for writes and uploads. In each queue, one person's events are handled one at a time and in order,
  * and those of different people at the same time. Events are stored together with the write, so a server that was stopped
- * continues with them at its next start. A reaction may then run a second time, which all reactions allow for.
+ * continues with them at its next start. A trigger may then run a second time, which all triggers allow for.
  */
 export class Background {
   private readonly host: Host;
-  private readonly reactions: (Reaction | FileReaction)[];
+  private readonly triggers: (Trigger | FileTrigger)[];
   private readonly sqlite: DatabaseSync;
   /** The last event of each person in each queue, by the names of the queue and the person. */
   private readonly last = new Map<string, Promise<void>>();
-  /** Delay in seconds before reactions run, to imitate cloud functions that have to start first. */
+  /** Delay in seconds before triggers run, to imitate cloud functions that have to start first. */
   lateBy = 0;
-  /** Events that are done, but still in the table. Deleting each by itself would take as long as the reactions. */
+  /** Events that are done, but still in the table. Deleting each by itself would take as long as the triggers. */
   private done: number[] = [];
   /**
    * The last id that was given to an event. Ids are never reused, even if the write fails in the end, for instance on a full
@@ -58,9 +58,9 @@ export class Background {
    */
   private lastId: number;
 
-  constructor(host: Host, reactions: (Reaction | FileReaction)[], sqlite: DatabaseSync) {
+  constructor(host: Host, triggers: (Trigger | FileTrigger)[], sqlite: DatabaseSync) {
     this.host = host;
-    this.reactions = reactions;
+    this.triggers = triggers;
     this.sqlite = sqlite;
     sqlite.exec('CREATE TABLE IF NOT EXISTS news (id INTEGER PRIMARY KEY, text TEXT NOT NULL)');
     const { id } = sqlite.prepare('SELECT coalesce(max(id), 0) AS id FROM news').get()!;
@@ -101,7 +101,7 @@ export class Background {
     }
   }
 
-  /** Waits until all events are done, including those that the reactions themselves cause. */
+  /** Waits until all events are done, including those that the triggers themselves cause. */
   async settled(): Promise<void> {
     while (this.last.size > 0) await Promise.all(this.last.values());
   }
@@ -114,7 +114,7 @@ export class Background {
 
   private add(all: News[]): void {
     const wanted = all.flatMap((news) => {
-      const queues = this.reactionsFor(news).map(queueOf);
+      const queues = this.triggersFor(news).map(queueOf);
       return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ news, queue }));
     });
     if (!wanted.length) return;
@@ -134,12 +134,12 @@ export class Background {
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
     const finished = Promise.all([
       this.last.get(line),
-      // PDFs show what the quick reactions have entered, so they are created after them.
+      // PDFs show what the quick triggers have entered, so they are created after them.
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
       .then(() => runFor(person, work))
-      .catch((error: unknown) => this.host.log(error, 'reactions'))
+      .catch((error: unknown) => this.host.log(error, 'triggers'))
       .then(() => {
         this.done.push(id);
         if (this.last.get(line) === finished) this.last.delete(line);
@@ -164,15 +164,15 @@ export class Background {
     const kept = this.read(id);
     if (!kept) return;
     const { queue, ...news } = kept;
-    const reactions = this.reactions.filter((reaction) => queueOf(reaction) === queue);
-    if ('contentType' in news) await runFileReactions(this.host, reactions, news);
-    else await runReactions(this.host, reactions, withDocs(news));
+    const triggers = this.triggers.filter((trigger) => queueOf(trigger) === queue);
+    if ('contentType' in news) await runFileTriggers(this.host, triggers, news);
+    else await runTriggers(this.host, triggers, withDocs(news));
   }
 
-  private reactionsFor(news: News): (Reaction | FileReaction)[] {
+  private triggersFor(news: News): (Trigger | FileTrigger)[] {
     const isFile = 'contentType' in news;
-    return this.reactions.filter(
-      (reaction) => 'onFile' in reaction === isFile && paramsOf(reaction, news.path),
+    return this.triggers.filter(
+      (trigger) => 'onFile' in trigger === isFile && paramsOf(trigger, news.path),
     );
   }
 }

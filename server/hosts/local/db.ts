@@ -1,4 +1,4 @@
-// Reads and writes documents for the server's own functions and reactions, without checking the access rules.
+// Reads and writes documents for the server's own functions and triggers, without checking the access rules.
 import { randomInt } from 'node:crypto';
 import { isPlainObject } from '../../../common/plain-object.ts';
 import {

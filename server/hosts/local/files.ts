@@ -81,7 +81,7 @@ export class LocalFiles implements Files {
 
   /**
    * Stores a file, given as its bytes or as the name of a complete upload. `along` runs in the same transaction: it stores the event
-   * for the reactions, so that no file is stored without its event.
+   * for the triggers, so that no file is stored without its event.
    */
   async store(
     path: string,

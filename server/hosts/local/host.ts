@@ -4,7 +4,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { StoreClock } from '../../../common/clock.ts';
 import type { Db } from '../../db.ts';
 import type { Host } from '../../host.ts';
-import { reactions } from '../../reactions/all.ts';
+import { triggers } from '../../triggers/all.ts';
 import { ServerMemory } from '../../database/file.ts';
 import { Documents } from '../../database/documents.ts';
 import { decode } from '../../database/values.ts';
@@ -59,7 +59,7 @@ export class LocalHost implements Host {
     this.tokens = new Tokens(this.notes, this.accounts);
     this.sandbox = new Sandbox(this.db, servicePortAddress(publicAddress, 4));
     this.gateways = localGateways(this.db, publicAddress, this.sandbox);
-    this.background = new Background(this, reactions, sqlite);
+    this.background = new Background(this, triggers, sqlite);
     this.documents.storeWith((changes, by) => this.background.written(changes, by));
   }
 

@@ -101,7 +101,7 @@ interface Row {
 }
 
 /**
- * The product search of the local server. Its index is stored with the data, and reactions update it after each write. So nothing
+ * The product search of the local server. Its index is stored with the data, and triggers update it after each write. So nothing
  * has to be loaded at the start, and a search in 100,000 products takes a few milliseconds.
  */
 export class LocalSearch implements Search {

@@ -12,11 +12,11 @@ const folder = mkdtempSync(join(tmpdir(), 'store-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /**
- * An empty store in memory, for tests of functions and reactions:
+ * An empty store in memory, for tests of functions and triggers:
  *
  *     const host = new TestHost();
  *     await host.db.set('orders/o1', { status: 'Pending' });
- *     await host.settled();      // waits for all reactions, and throws if one has failed
+ *     await host.settled();      // waits for all triggers, and throws if one has failed
  */
 export class TestHost extends LocalHost {
   /** Creates another database for the documents. Set if the tests run on Cloud Firestore. */

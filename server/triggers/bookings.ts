@@ -2,10 +2,10 @@ import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
 import { refundSubscription, type RemovedSubscription } from '../bookings/subscription-money.ts';
 import { prepareNextNumber } from '../orders/register.ts';
-import type { Reaction } from './reaction.ts';
+import type { Trigger } from './trigger.ts';
 
 /** Gives a new document its number, with a letter in front, and its creation time if it has none. */
-const numbered = (on: string, field: string, letter: string): Reaction => ({
+const numbered = (on: string, field: string, letter: string): Trigger => ({
   on,
   async run(host, { after }) {
     if (!after || after.data[field]) return;
@@ -20,14 +20,14 @@ const numbered = (on: string, field: string, letter: string): Reaction => ({
   },
 });
 
-const bookingInvoice: Reaction = {
+const bookingInvoice: Trigger = {
   on: 'bookings/{id}',
   async run(host, { after }) {
     if (after) await makeBookingInvoice(host, after.id);
   },
 };
 
-const cancelledParcel: Reaction = {
+const cancelledParcel: Trigger = {
   on: 'features/pickDrop/orders/{id}',
   async run(host, { after }) {
     if (after?.data['status'] === 'cancelled') await refundCancelledParcel(host, after.id);
@@ -35,7 +35,7 @@ const cancelledParcel: Reaction = {
 };
 
 /** Refunds a subscription that was removed: by the staff, with a cancelled order, or with its customer's personal data. */
-const removedSubscription: Reaction = {
+const removedSubscription: Trigger = {
   on: 'subscriptions/{id}',
   async run(host, { before, written, after }) {
     // React to the deletion only. The event of an earlier write may arrive after it, with an outdated count of deliveries.
@@ -44,7 +44,7 @@ const removedSubscription: Reaction = {
   },
 };
 
-export const bookingReactions: Reaction[] = [
+export const bookingTriggers: Trigger[] = [
   removedSubscription,
   numbered('bookings/{id}', 'bookingId', 'B'),
   numbered('appointments/{id}', 'appointmentId', 'A'),

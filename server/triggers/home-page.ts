@@ -6,7 +6,7 @@ import { type Query, addToList, removeFromList, serverTime } from '../db.ts';
 import { homeSettings, updateHomeRecord } from '../home.ts';
 import type { Host } from '../host.ts';
 import { readFields } from '../records.ts';
-import type { Change, Reaction } from './reaction.ts';
+import type { Change, Trigger } from './trigger.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
   const noted = await readFields<Record<string, Date>>(db, changesPath);
@@ -15,7 +15,7 @@ async function noteChange({ db }: Host, record: string, { at }: Change): Promise
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
 }
 
-const noted = (on: string): Reaction => ({
+const noted = (on: string): Trigger => ({
   on,
   run: (host, change) => noteChange(host, change.path, change),
 });
@@ -24,7 +24,7 @@ const noted = (on: string): Reaction => ({
  * Notes a change of any record under the name of its collection. Categories, for instance, can be thousands of records that
  * seldom change, and the list in `settings/changes` has to stay short.
  */
-const notedTogether = (collection: string): Reaction => ({
+const notedTogether = (collection: string): Trigger => ({
   on: `${collection}/{id}`,
   run: (host, change) => noteChange(host, collection, change),
 });
@@ -33,7 +33,7 @@ const notedTogether = (collection: string): Reaction => ({
  * Notes a change of a widget's products or slides under the name of the whole list, because phones load the list again as a
  * whole.
  */
-const listed = (list: 'products' | 'slides'): Reaction => ({
+const listed = (list: 'products' | 'slides'): Trigger => ({
   on: `widgets/{id}/${list}/{entry}`,
   run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
@@ -52,7 +52,7 @@ const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
     }
   });
 
-const renewCopies: Reaction = {
+const renewCopies: Trigger = {
   on: 'products/{id}',
   isParallel: true,
   async run(host, { params: { id = '' } }) {
@@ -66,7 +66,7 @@ const renewCopies: Reaction = {
 };
 
 /** Keeps a list of the widget's products, by which `renewCopies` finds the copies of a changed product. */
-const listProducts: Reaction = {
+const listProducts: Trigger = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
@@ -78,7 +78,7 @@ const listProducts: Reaction = {
 };
 
 /** Copies the store's default language into the first settings that a new phone reads. */
-const firstLanguage: Reaction = {
+const firstLanguage: Trigger = {
   on: 'languages/{id}',
   async run(host, { before, written }) {
     const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
@@ -91,9 +91,9 @@ const firstLanguage: Reaction = {
   },
 };
 
-const renewHome: Reaction = { on: changesPath, run: updateHomeRecord };
+const renewHome: Trigger = { on: changesPath, run: updateHomeRecord };
 
-export const homePageReactions: Reaction[] = [
+export const homePageTriggers: Trigger[] = [
   firstLanguage,
   listed('products'),
   listed('slides'),

@@ -5,7 +5,7 @@ import { findPictureWithCopies, isCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
 import { limitVendorProduct } from '../vendor-product-limits.ts';
-import type { FileReaction, Reaction } from './reaction.ts';
+import type { FileTrigger, Trigger } from './trigger.ts';
 
 type Stored = Required<Picture>;
 type Params = Record<string, string>;
@@ -22,7 +22,7 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
 const onPicture = (
   onFile: string,
   complete: (host: Host, params: Params, picture: Stored) => Promise<void>,
-): FileReaction => ({
+): FileTrigger => ({
   onFile,
   async run(host, { path, params }) {
     if (isCopy(path)) return;
@@ -59,7 +59,7 @@ const productPicture = (pathOf: (params: Params) => string) =>
   };
 
 /** Writes a picture into a field of its own. */
-const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileReaction =>
+const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => ({
       [field]: { ...(data[field] as Fields | undefined), ...picture },
@@ -73,7 +73,7 @@ const oneMore = (
   field: string,
   names: (keyof Stored)[],
   more: Fields = {},
-): FileReaction =>
+): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => {
       const list = field
@@ -93,7 +93,7 @@ const subcategory = ({ category, id }: Params) => `categories/${category}/subcat
  * Publishes a message with its last picture. A file that turns out not to be a picture is counted too, so that the message
  * doesn't wait for it.
  */
-const chatPicture: FileReaction = {
+const chatPicture: FileTrigger = {
   onFile: 'chats/{uid}/messages/{id}/images/{file}',
   async run(host, { path, params: { uid, id, file } }) {
     if (isCopy(path)) return;
@@ -164,10 +164,10 @@ async function addCopies(host: Host, path: string): Promise<void> {
   );
 }
 
-const beside = (onFile: string, pathOf: (params: Params) => string): FileReaction =>
+const beside = (onFile: string, pathOf: (params: Params) => string): FileTrigger =>
   onPicture(onFile, (host, params) => addCopies(host, pathOf(params)));
 
-const withPictures = (on: string): Reaction => ({
+const withPictures = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
@@ -175,7 +175,7 @@ const withPictures = (on: string): Reaction => ({
   },
 });
 
-const vendorGoods = (on: string): Reaction => ({
+const vendorGoods = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
@@ -183,7 +183,7 @@ const vendorGoods = (on: string): Reaction => ({
   },
 });
 
-export const pictureReactions: (Reaction | FileReaction)[] = [
+export const pictureTriggers: (Trigger | FileTrigger)[] = [
   vendorGoods('products/{id}'),
   vendorGoods('products/{id}/options/{option}'),
   onPicture(

@@ -2,7 +2,7 @@ import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 
 export interface Change {
-  /** The placeholders of the reaction's path and their values, such as `uid` in `users/{uid}`. */
+  /** The placeholders of the trigger's path and their values, such as `uid` in `users/{uid}`. */
   params: Record<string, string>;
   path: string;
   /** The document before this write. */
@@ -21,19 +21,19 @@ export interface Change {
 }
 
 /**
- * Something that the server does after a document was written. A reaction's own writes trigger reactions too, so it must write
- * nothing if nothing is left to do.
+ * Something that the server does after a document was written. Its own writes run triggers too, so it must write nothing if
+ * nothing is left to do.
  */
-export interface Reaction {
+export interface Trigger {
   /** The path of the documents, such as `orders/{id}`. */
   on: string;
   /**
-   * Whether the reaction takes long, because it draws documents or goes through all users. Other reactions don't wait for it, so
+   * Whether the trigger takes long, because it draws documents or goes through all users. Other triggers don't wait for it, so
    * the document may have changed before it runs.
    */
   isLong?: boolean;
   /**
-   * Whether the cloud may run this reaction for many documents at once. The reaction must then use transactions to change shared
+   * Whether the cloud may run this trigger for many documents at once. The trigger must then use transactions to change shared
    * data, such as a counter. Writes of the same document are still handled one at a time.
    */
   isParallel?: boolean;
@@ -45,7 +45,7 @@ export interface NewFile {
   contentType: string;
 }
 
-export interface FileReaction {
+export interface FileTrigger {
   /** The path of the files, such as `products/{id}/images/{file}`. */
   onFile: string;
   run(host: Host, file: NewFile & { params: Record<string, string> }): Promise<void>;

@@ -4,7 +4,7 @@ import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { optionsOf } from '../search-record.ts';
-import type { Reaction } from './reaction.ts';
+import type { Trigger } from './trigger.ts';
 
 export const VENDORS = 'features/multiVendor/vendors';
 
@@ -98,7 +98,7 @@ async function rename(host: Host, from: string, to: string): Promise<void> {
 }
 
 /** Handles vendors who sign up after the staff have created their record. */
-const newVendor: Reaction = {
+const newVendor: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
@@ -128,7 +128,7 @@ const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
       documents.update(user.path, { isVendorOff: isOff });
   });
 
-const vendorAccount: Reaction = {
+const vendorAccount: Trigger = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, after, params: { id = '' } }) {
     if (!after) return dismiss(host, id);
@@ -158,4 +158,4 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
   }
 }
 
-export const vendorReactions: Reaction[] = [vendorAccount, newVendor];
+export const vendorTriggers: Trigger[] = [vendorAccount, newVendor];

@@ -3,12 +3,12 @@ import { describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { docFrom } from '../hosts/local/db.ts';
 import { openTestStore, TEA } from '../test-store.ts';
-import { reactions } from './all.ts';
-import { runReactions } from './run.ts';
+import { triggers } from './all.ts';
+import { runTriggers } from './run.ts';
 
-type News = Parameters<typeof runReactions>[2];
+type News = Parameters<typeof runTriggers>[2];
 
-/** Opens a store that collects the events of its writes, until `tell` passes them to the reactions. */
+/** Opens a store that collects the events of its writes, until `tell` passes them to the triggers. */
 async function quietShop() {
   const shop = await openTestStore();
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
@@ -19,7 +19,7 @@ async function quietShop() {
       news.push({ path, before: was, written: left, at: new Date(), by: by || undefined });
     }
   };
-  const tell = (some: News[]) => Promise.all(some.map((one) => runReactions(shop, reactions, one)));
+  const tell = (some: News[]) => Promise.all(some.map((one) => runTriggers(shop, triggers, one)));
   return { shop, news, tell };
 }
 type QuietShop = Awaited<ReturnType<typeof quietShop>>;

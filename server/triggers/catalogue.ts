@@ -9,14 +9,14 @@ import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
 import { type Order, type Product, readFields } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
-import type { Change, Reaction } from './reaction.ts';
+import type { Change, Trigger } from './trigger.ts';
 import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
 
 /** Writes the product's link, and its vendor's name and availability, into the product, because product cards read them there. */
-const completeProduct: Reaction = {
+const completeProduct: Trigger = {
   on: PRODUCT,
   isParallel: true,
   async run(host, { after }) {
@@ -36,7 +36,7 @@ const completeProduct: Reaction = {
   },
 };
 
-const countProducts: Reaction = {
+const countProducts: Trigger = {
   on: PRODUCT,
   isParallel: true,
   async run(host, { before, after }) {
@@ -54,7 +54,7 @@ const countProducts: Reaction = {
   },
 };
 
-const indexed = (on: string): Reaction => ({
+const indexed = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { before, written, after }) {
@@ -80,7 +80,7 @@ const placesOf = (product: Doc | undefined) =>
   product && [product.data['categories'], product.data['brands']];
 
 /** Updates the search records of a category's or brand's products when its regions change. */
-const reindexed = (on: string, field: 'categories' | 'brands'): Reaction => ({
+const reindexed = (on: string, field: 'categories' | 'brands'): Trigger => ({
   on,
   async run(host, { before, after }) {
     const regions = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
@@ -98,7 +98,7 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Reaction => ({
 });
 
 /** Renames a filter in all products, which store their values under the filter's name. Any product can have any filter. */
-const renamedFilter: Reaction = {
+const renamedFilter: Trigger = {
   on: 'features/filters/list/{id}',
   isLong: true,
   async run(host, { before, after }) {
@@ -121,7 +121,7 @@ const renameFilter = (host: Host, path: string, from: string, to: string): Promi
   });
 
 /** Updates a product's own list of its colours. */
-const listOptions: Reaction = {
+const listOptions: Trigger = {
   on: OPTION,
   isParallel: true,
   async run(host, { params: { id = '', option = '' } }) {
@@ -167,7 +167,7 @@ function isBack({ before, after }: Change): boolean {
 }
 
 /** Tells the customers who asked for it that a product is back in stock, once each. */
-const backInStock = (on: string): Reaction => ({
+const backInStock = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, change) {
@@ -188,7 +188,7 @@ const backInStock = (on: string): Reaction => ({
 });
 
 /** Switches a product's options off and on with the product, and deletes them with it. */
-const followProduct: Reaction = {
+const followProduct: Trigger = {
   on: PRODUCT,
   isParallel: true,
   async run(host, { before, after }) {
@@ -211,7 +211,7 @@ const followProduct: Reaction = {
 };
 
 /** Approves a rating if its writer has bought the product, and updates the product's average. */
-const rated: Reaction = {
+const rated: Trigger = {
   on: 'products/{id}/ratings/{uid}',
   async run(host, { after, params: { id = '', uid = '' } }) {
     const rating = after && (await host.db.get<RatingRecord>(after.path));
@@ -259,7 +259,7 @@ async function summarise(host: Host, id: string): Promise<void> {
   await host.db.update(product.path, { rating });
 }
 
-export const catalogueReactions: Reaction[] = [
+export const catalogueTriggers: Trigger[] = [
   completeProduct,
   countProducts,
   indexed(PRODUCT),

@@ -1,13 +1,13 @@
 import { isDeepStrictEqual } from 'node:util';
 import { gatewayNames, isGateway } from '../gateways/all.ts';
-import type { Reaction } from './reaction.ts';
+import type { Trigger } from './trigger.ts';
 
 /**
  * Writes into each gateway's public record which keys are still missing, because phones can't read the secret keys. Phones offer
  * only gateways with all keys. Checks all gateways after each change, because the first real key ends the sandbox for all of
  * them.
  */
-const noteMissing = (on: string): Reaction => ({
+const noteMissing = (on: string): Trigger => ({
   on,
   async run(host, { params: { name: changed } }) {
     if (!isGateway(changed)) return;
@@ -20,6 +20,6 @@ const noteMissing = (on: string): Reaction => ({
   },
 });
 
-export const paymentReactions: Reaction[] = ['payment/{name}', 'paymentSecrets/{name}'].map(
+export const paymentTriggers: Trigger[] = ['payment/{name}', 'paymentSecrets/{name}'].map(
   noteMissing,
 );
