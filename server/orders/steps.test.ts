@@ -101,6 +101,21 @@ it('offers an order again if its agent gives it back, without another notificati
   expect(await give('tara', 'tara')).toBe('otherAgent');
 });
 
+it('tells agents the address and the cash of an offered order, but not who the customer is', async () => {
+  const address = { name: 'Meera', phoneNo: '9000000006', address: '8 Rose Street' };
+  await shop.order('o1', { address: { ...address, lat: 28.64, lng: 77.22 } });
+  const offer = () => shop.read('users/dev/nearbyOrders/o1');
+  expect(await offer()).toMatchObject({ toCollect: 140 });
+  expect((await offer())!['address']).toEqual({ address: '8 Rose Street' });
+  await shop.db.update('orders/o1', { ...byCard, 'address.address': '9 Rose Street' });
+  await shop.settled();
+  expect(await offer()).toMatchObject({ toCollect: 0, address: { address: '9 Rose Street' } });
+  await shop.db.delete('users/dev/nearbyOrders/o1');
+  await shop.db.update('orders/o1', { 'address.address': '8 Rose Street' });
+  await shop.settled();
+  expect(await offer()).toBeUndefined();
+});
+
 it("doesn't replace an agent whom a colleague has chosen in the meantime", async () => {
   await shop.order('o1');
   const choose = (agentId: string, instead: string) =>
