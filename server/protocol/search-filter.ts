@@ -71,8 +71,11 @@ function either(tokens: Token[]): string {
   // Ranges are checked separately from the other conditions and must always be met, so they can't be alternatives.
   if (parts.length > 1 && parts.some((part) => part.includes(EVERY_RECORD)))
     throw new RequestError(400, 'No limit can be one of several choices.');
-  return parts.join(' OR ');
+  return joined(parts, ' OR ');
 }
+
+/** Leaves out repetitions, because each part takes time for every product that it matches. */
+const joined = (parts: string[], operator: string) => [...new Set(parts)].join(operator);
 
 function both(tokens: Token[]): string {
   const parts = [single(tokens)];
@@ -80,7 +83,7 @@ function both(tokens: Token[]): string {
     tokens.shift();
     parts.push(single(tokens));
   }
-  return parts.join(' AND ');
+  return joined(parts, ' AND ');
 }
 
 function single(tokens: Token[]): string {

@@ -6,9 +6,10 @@ import { searchHandler } from './search.ts';
 import { openPort } from './test-port.ts';
 
 let address: string;
+let search: LocalSearch;
 
 beforeEach(async () => {
-  const search = new LocalSearch(new DatabaseSync(':memory:'));
+  search = new LocalSearch(new DatabaseSync(':memory:'));
   for (let n = 0; n < 150; n++) await search.save([{ objectID: `p${n}`, prodName: `Tea ${n}` }]);
   const answer = searchHandler(search);
   address = await openPort((request, response) => {
@@ -36,6 +37,16 @@ it('finds nothing for an emoji, and everything for an empty text', async () => {
     return ((await reply.json()) as { nbHits: number }).nbHits;
   };
   expect([await found('🍎'), await found('')]).toEqual([0, 150]);
+});
+
+it('marks only 20 words in a name, however many the query has', async () => {
+  const prodName = Array.from({ length: 25 }, (_, n) => `word${n + 10}`).join(' ');
+  await search.save([{ objectID: 'long', prodName }]);
+  const reply = await ask('/1/indexes/shop/query', { query: prodName });
+  const { hits } = (await reply.json()) as {
+    hits: { _highlightResult: { prodName: { matchedWords: string[] } } }[];
+  };
+  expect(hits[0]!._highlightResult.prodName.matchedWords).toHaveLength(20);
 });
 
 it.each([

@@ -4,6 +4,7 @@ import { type IncomingMessage, type ServerResponse, request as ask } from 'node:
 import { setTimeout } from 'node:timers/promises';
 import type { FileRules, Requester } from '../../database/access.ts';
 import { parseTimestamp } from '../../database/clock.ts';
+import { Allowance } from '../../protocol/allowance.ts';
 import { allowOrigin, parseJson, readBytes, readText, send } from '../../protocol/http.ts';
 import { logHandler } from '../../protocol/log.ts';
 import { pushHandler } from '../../protocol/push.ts';
@@ -147,8 +148,8 @@ export function functionsPort(host: LocalHost, functions: number, api: string): 
   const handlers = [
     searchHandler(host.search),
     pushHandler(host.push),
-    sandboxHandler(host.sandbox, host.db),
-    logHandler,
+    sandboxHandler(host.sandbox, host.db, new Allowance()),
+    logHandler(new Allowance()),
     servicesHandler(host),
   ];
   const answer = async (request: IncomingMessage, response: ServerResponse) => {

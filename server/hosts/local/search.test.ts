@@ -88,6 +88,13 @@ test('filters by ranges of numbers, and counts a missing number as 0', async () 
   expect(within('discountedPrice<=40')).toEqual(['rice', 'cafe', 'plain', 'tea']);
 });
 
+test('searches only once for each limit and condition that a filter repeats', () => {
+  const repeated = Array(9).fill('discount>=5 AND discount>=2 AND discount<=9 AND status:true');
+  const { filter, ranges } = parseFilter(repeated.join(' AND '));
+  expect(filter).toBe(parseFilter('discount>=5 AND status:true').filter);
+  expect(ranges).toEqual([{ field: 'discount', least: 5, most: 9 }]);
+});
+
 test.each([
   'status',
   'status:true AND',
