@@ -26,7 +26,7 @@ export interface PaytmPayment {
 export function paytmParameters(
   { mid, orderId, customerId, phoneNo, txnAmount }: PaytmPayment,
   settings: PaytmSettings,
-): Record<string, string> {
+) {
   const { CHANNEL_ID, WEBSITE, INDUSTRY_TYPE_ID } = settings;
   return {
     MID: mid,

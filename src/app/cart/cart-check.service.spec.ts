@@ -119,7 +119,7 @@ it('gives retailers their own price', async () => {
     },
   };
   const { cartList } = await check.compareCartWithUpdatedCart([teaLine]);
-  expect(cartList[0].price).toBe(170);
+  expect(cartList[0]?.price).toBe(170);
 });
 
 it('keeps the cart as it is while offline', async () => {

@@ -22,7 +22,7 @@ export class CartLinesService {
     index: number,
     quantity = 1,
   ): CartLine {
-    const row = product.priceList![index];
+    const row = product.priceList![index]!;
     const count = quantity || 1;
     return this.lineOf(product, count, unitPrice(product, count, row.weight) as UnitPrice, row);
   }

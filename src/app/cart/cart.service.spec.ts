@@ -187,7 +187,7 @@ it('stores new prices, so that a change is reported only once', async () => {
   await signIn(product('tea'), product('rice'));
   const cheaper = cart.cartProducts().map((line) => ({ ...line, price: 8 }));
   const priceStatus = { status: 'decrease', priceDifference: 2 } as const;
-  cart.refresh([{ ...cheaper[0], priceStatus }]);
+  cart.refresh([{ ...cheaper[0]!, priceStatus }]);
   await settled();
   expect(database.writes).toEqual(['set users/meera/cart/tea']);
   cart.refresh(cheaper.slice(0, 1));

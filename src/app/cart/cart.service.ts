@@ -302,7 +302,7 @@ export class CartService {
     this.show(now);
     // Store the new prices, or the next start would show the old ones.
     const changed = now.filter(
-      (line, at) => !isDeepEqual(storedForm(line), storedForm(before[at])),
+      (line, at) => !isDeepEqual(storedForm(line), storedForm(before[at]!)),
     );
     if (this.isStored() && changed.length > 0) this.send(this.store(changed), 'refresh');
   }

@@ -40,7 +40,7 @@ it.each([
     const { priceList, ...others } = pricesFor(eggs, offer, false);
     expect(priceList?.map((row) => row.discountedPrice)).toEqual(expected);
     expect(others).toEqual({});
-    expect(eggs.priceList?.[0].discountedPrice).toBe(8);
+    expect(eggs.priceList?.[0]?.discountedPrice).toBe(8);
   },
 );
 

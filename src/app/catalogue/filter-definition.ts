@@ -1,4 +1,5 @@
 import type { Product } from './product';
+import { changeEntry } from '../core/data/change-entry';
 
 /** A filter that the store offers to customers, `features/filters/list/{id}`. */
 export interface FilterDefinition {
@@ -29,14 +30,14 @@ export const withToggledEntry = <Key extends string, T extends Record<Key, boole
   list: T[],
   index: number,
   key: Key,
-): T[] => list.with(index, { ...list[index], [key]: !list[index][key] });
+): T[] => changeEntry(list, index, (entry) => ({ ...entry, [key]: !entry[key] }));
 
 /** Returns the filters with one value ticked or unticked. */
 export const withToggledValue = (filters: AdminFilterChoice[], index: number, value: number) =>
-  filters.with(index, {
-    ...filters[index],
-    values: withToggledEntry(filters[index].values, value, 'isChecked'),
-  });
+  changeEntry(filters, index, (filter) => ({
+    ...filter,
+    values: withToggledEntry(filter.values, value, 'isChecked'),
+  }));
 
 /** The upper price limit if the customer hasn't chosen any. */
 export const noPriceLimit = 10_000_000_000_000;

@@ -101,7 +101,7 @@ it('reads a page again from its start if it could not be loaded completely', asy
   await listing.more();
   expect([listing.hasFailed(), listing.value()]).toEqual([true, undefined]);
   await listing.more();
-  expect(listing.value()![0].discountedPrice).toBe(3);
+  expect(listing.value()?.[0]?.discountedPrice).toBe(3);
 });
 
 it('fails if subcategories cannot be read, since saving would then remove their links', async () => {

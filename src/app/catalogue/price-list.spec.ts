@@ -28,8 +28,10 @@ it.each<[string, Partial<Product>, lowest: number, discount: number]>([
 );
 
 it('merges changes to a price list with those that others have saved meanwhile', () => {
-  const packs = ['1 kg', '500 g', '250 g'].map((weight) => ({ ...row(80, 80), weight }));
-  const [kilo, half, quarter] = packs;
+  const kilo = { ...row(80, 80), weight: '1 kg' };
+  const half = { ...kilo, weight: '500 g' };
+  const quarter = { ...kilo, weight: '250 g' };
+  const packs = [kilo, half, quarter];
   const added = { ...kilo, weight: '2 kg' };
   // Meanwhile, others have raised the price of the 1 kg pack, sold some 500 g packs, and replaced the 250 g pack with a 2 kg one.
   const stored = [

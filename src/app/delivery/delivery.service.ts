@@ -126,7 +126,7 @@ export class DeliveryService {
       deliveryAddress,
       orderId,
     });
-    return status === 'OK' ? results[0].geometry.location : undefined;
+    return status === 'OK' ? results[0]?.geometry.location : undefined;
   }
 
   @logged(rethrow)

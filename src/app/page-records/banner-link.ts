@@ -30,12 +30,8 @@ export const noLink: BannerLink = { type: 'None', id: '', name: '' };
 
 /** Returns the kind's English text. This is what is stored, because phones of every language can read it. */
 export const linkKindText = (kind: LinkKind): string =>
-  `${kind[0].toUpperCase()}${kind.slice(1).replaceAll('_', ' ')}`;
+  `${kind.charAt(0).toUpperCase()}${kind.slice(1).replaceAll('_', ' ')}`;
 
-/** Returns the kind of a link; "none" if its text is unknown. `texts` are the labels of the kinds in the current language. */
-export const linkKind = (
-  { type }: Pick<BannerLink, 'type'>,
-  texts: Record<string, string>,
-): LinkKind =>
-  kinds.find((kind) => type === texts[kind] || kind === type.toLowerCase().replaceAll(' ', '_')) ??
-  'none';
+/** Returns the kind of a link; "none" if its text is unknown. */
+export const linkKind = ({ type }: Pick<BannerLink, 'type'>): LinkKind =>
+  kinds.find((kind) => kind === type.toLowerCase().replaceAll(' ', '_')) ?? 'none';

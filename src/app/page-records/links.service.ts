@@ -13,8 +13,7 @@ export class Links {
   private readonly router = inject(Router);
   private readonly shared = inject(SharedService);
 
-  readonly kindOf = ({ link }: { link: BannerLink }): LinkKind =>
-    linkKind(link, this.labels.labels['BANNER_SETTINGS']);
+  readonly kindOf = ({ link }: { link: BannerLink }): LinkKind => linkKind(link);
 
   /** Returns the name of a link's target; empty if the link leads nowhere. */
   nameOf({ link }: { link: BannerLink }): string {

@@ -48,7 +48,7 @@ export class SearchClients {
     const { results } = await client.searchForHits<Product>({
       requests: [{ indexName, ...question }],
     });
-    return results[0];
+    return results[0]!;
   }
 
   async typesense(): Promise<SearchClient> {

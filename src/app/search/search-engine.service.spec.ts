@@ -88,7 +88,7 @@ it('loads results page by page, and lists a repeated product only once', async (
   const pages = [['a', 'b'], ['b', 'c'], ['d']];
   algolia.mockImplementation(async ({ page }: { page: number }) => ({
     nbPages: 3,
-    hits: pages[page].map((objectID) => ({ objectID })),
+    hits: pages[page]!.map((objectID) => ({ objectID })),
   }));
   const expected = [['a', 'b'], ['c'], ['d']];
   expect(await idsOf(await search.alogoliaSearchProducts('lamp'))).toEqual(expected);
@@ -96,7 +96,7 @@ it('loads results page by page, and lists a repeated product only once', async (
   Object.assign(TestBed.inject(SearchClients), { usesTypesense: true });
   typesense.mockImplementation(async ({ page }: { page: number }) => ({
     found: 41,
-    hits: pages[page - 1].map((id) => ({ document: { id } })),
+    hits: pages[page - 1]!.map((id) => ({ document: { id } })),
   }));
   expect(await idsOf(await search.alogoliaSearchProducts('lamp'))).toEqual(expected);
 });

@@ -35,6 +35,7 @@ import {
   withSubscriptionPrice,
 } from '../cart/subscription-line';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
+import { changeEntry } from '../core/data/change-entry';
 
 /** A day that can be selected: a weekday on which the store delivers, or a date of the month. */
 interface Choice {
@@ -46,7 +47,7 @@ const chosen = (choices: Choice[]): string[] =>
   choices.filter(({ active }) => active).map(({ name }) => name);
 
 const toggled = (choices: Choice[], index: number): Choice[] =>
-  choices.map((choice, at) => (at === index ? { ...choice, active: !choice.active } : choice));
+  changeEntry(choices, index, (choice) => ({ ...choice, active: !choice.active }));
 
 /** The form for a subscription: quantity, days and duration. Used by customers, and by staff who create an order. */
 @Component({

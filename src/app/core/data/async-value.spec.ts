@@ -1,7 +1,8 @@
 import { AsyncValue } from './async-value';
 
 it('shows a first part until all data has loaded, but never in place of complete data', async () => {
-  let [begin, end]: ((value: string) => void)[] = [];
+  let begin = (_part: string) => {};
+  let end = begin;
   const answer = new AsyncValue<string>((show) => {
     begin = show;
     return new Promise((resolve) => (end = resolve));

@@ -2,7 +2,7 @@ import { moveByDrag } from './drag-sorting';
 
 const at = (time: string) => new Date(`2026-05-04T${time}Z`);
 const listOf = (times: string) =>
-  times.split(' ').map((time, index) => ({ id: 'ABCD'[index], sortedAt: at(time) }));
+  times.split(' ').map((time, index) => ({ id: 'ABCD'.charAt(index), sortedAt: at(time) }));
 
 it.each([
   [0, 2, '10:00 09:00 08:00 07:00', 'BCAD', { A: '07:30' }],

@@ -26,7 +26,7 @@ export function computeSortedAtForMove(
   from: number,
   to: number,
 ): Date {
-  const time = (index: number) => toDate(list[index].sortedAt)?.getTime() ?? 0;
+  const time = (index: number) => toDate(list[index]?.sortedAt)?.getTime() ?? 0;
   const next = from < to ? to + 1 : to - 1;
   if (next === list.length) return new Date(time(to) - beyond);
   if (next < 0) return new Date(time(to) + beyond);
@@ -36,16 +36,18 @@ export function computeSortedAtForMove(
 /** Returns the list with the item at `from` moved to `to`, and the items whose `sortedAt` has changed, from the top down. */
 export function moveByDrag<T extends Sorted>(list: T[], from: number, to: number) {
   const time = (item: T | undefined) => toDate(item?.sortedAt)?.getTime() ?? -Infinity;
-  const item = { ...list[from], sortedAt: computeSortedAtForMove(list, from, to) };
+  const item = { ...list[from]!, sortedAt: computeSortedAtForMove(list, from, to) };
   const moved = list.toSpliced(from, 1).toSpliced(to, 0, item);
   const changed = [];
   // If two people have moved items to the same position, there is no time left between these: the items above get later times.
   for (let index = to; index >= 0; index--) {
+    const entry = moved[index]!;
     const below = time(moved[index + 1]);
-    const hasRoom = time(moved[index]) > below;
+    const hasRoom = time(entry) > below;
     if (hasRoom && index < to) break;
-    if (!hasRoom) moved[index] = { ...moved[index], sortedAt: new Date(below + apart) };
-    changed.unshift({ id: moved[index].id, sortedAt: moved[index].sortedAt as Date });
+    const sortedAt = hasRoom ? (entry.sortedAt as Date) : new Date(below + apart);
+    moved[index] = { ...entry, sortedAt };
+    changed.unshift({ id: entry.id, sortedAt });
   }
   return { moved, changed };
 }

@@ -125,7 +125,7 @@ export interface Saving {
 
 /** Saves several records in one transaction. `more` adds writes that don't come from a form. */
 export async function saveAll(
-  savings: Saving[],
+  savings: [Saving, ...Saving[]],
   more?: (write: Transaction) => void,
 ): Promise<void> {
   await runTransaction(savings[0].ref.firestore, async (write) => {

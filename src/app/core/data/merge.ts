@@ -36,7 +36,7 @@ export function mergeChanges(
   now: object,
   rules: MergeRules = {},
 ): Fields {
-  const [was, wanted, stands] = [before, mine, now] as Fields[];
+  const [was, wanted, stands] = [before, mine, now] as [Fields, Fields, Fields];
   const isChanged = (field: string) => field in wanted && !isDeepEqual(was[field], wanted[field]);
   // Two things aren't a conflicting change by others: items sold meanwhile (`counted`), and a field that the stored record lacks,
   // because the form shows a default for it.
@@ -129,7 +129,9 @@ class Entries {
 
 /** Merges two changed versions of a list. Keeps the order of `mine`, and adds new entries of others at the end. */
 function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
-  const [was, wanted, stand] = [before, mine, now].map((list) => new Entries(list, rules));
+  const was = new Entries(before, rules);
+  const wanted = new Entries(mine, rules);
+  const stand = new Entries(now, rules);
   const known = new Set<unknown>();
   const kept = mine.flatMap((entry) => {
     const old = wanted.counterpart(entry, was);

@@ -123,7 +123,12 @@ function wordsOf(code: string): Map<string, string> {
   return words;
 }
 
-const units: Record<string, Unit> = { month: 'month', day: 'day', hr: 'hour', min: 'minute' };
+const units: Partial<Record<string, Unit>> = {
+  month: 'month',
+  day: 'day',
+  hr: 'hour',
+  min: 'minute',
+};
 
 function inUnits(count: string, unit: Unit): string {
   const own = ownWords[language()]?.units[unit];
@@ -199,8 +204,10 @@ function wordByWord(written: string): string {
   const words = wordsOf(language());
   return written.replace(
     /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
-    (part, count?: string, unit?: string) =>
-      count && unit ? inUnits(count, units[unit]) : (words.get(part) ?? part),
+    (part, count = '', short = '') => {
+      const unit = units[short];
+      return unit ? inUnits(count, unit) : (words.get(part) ?? part);
+    },
   );
 }
 

@@ -91,7 +91,8 @@ export class DeliveryOrderComponent {
   /** Set if the order only holds a subscription or membership that isn't paid. The agent then only collects the money. */
   protected readonly whyNotBegun = computed(() => {
     const order = this.placed();
-    return order && notStartedReason(order, this.goods()[0]);
+    const [line] = this.goods();
+    return order && line && notStartedReason(order, line);
   });
 
   constructor() {

@@ -29,7 +29,7 @@ const shown = (order: Partial<Order>, section: PriceSection) =>
 
 it('shows the list price without tax, and the tax in a row of its own', () => {
   const [goods, tax] = createPriceRows(plain, 'ORDER_PAYMENT', 'VAT');
-  expect([goods.amount, tax.title, tax.amount]).toEqual([500, { name: 'VAT' }, 90]);
+  expect([goods?.amount, tax?.title, tax?.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
 
 it.each<[string, PriceSection, Partial<Order>, string[]]>([

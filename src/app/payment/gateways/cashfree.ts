@@ -11,7 +11,9 @@ import type { Checkout, Gateway } from './gateway';
 export class CashfreeCheckout implements Gateway {
   readonly name = 'cashfree';
   readonly title = 'Cashfree';
-  readonly rows = [{ choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg' }];
+  readonly rows: Gateway['rows'] = [
+    { choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg' },
+  ];
   readonly isForOrdersOnly = true;
   readonly fields: Gateway['fields'] = [
     { name: 'appId', label: 'app_id' },

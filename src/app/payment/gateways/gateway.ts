@@ -8,7 +8,7 @@ export interface PaymentMethodRow {
   /** Unique among all rows. */
   choice: string;
   /** A key in `SHARED`. Without it, the row shows the gateway's title, or the store's name for its own payment method. */
-  label?: string;
+  label?: KeyOf<'SHARED'>;
   picture: string;
 }
 

@@ -29,7 +29,7 @@ export interface PaypalClient {
 export class PaypalCheckout implements Gateway<PaypalSettings> {
   readonly name = 'paypal';
   readonly title = 'PayPal';
-  readonly rows = [{ choice: 'paypal', label: 'paypal', picture: 'paypal.png' }];
+  readonly rows: Gateway['rows'] = [{ choice: 'paypal', label: 'paypal', picture: 'paypal.png' }];
   readonly isForOrdersOnly = true;
   readonly mayHaveTaken = true;
   readonly fields: Gateway['fields'] = [

@@ -13,7 +13,7 @@ import type { Checkout, Gateway } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 
 interface SignedPayment {
-  parameters: Record<string, string>;
+  parameters: ReturnType<typeof paytmParameters> & { CHECKSUMHASH: string };
   /** The token that opens Paytm's checkout. */
   token?: string;
 }
@@ -33,7 +33,7 @@ interface PaytmScript {
 export class PaytmCheckout implements Gateway {
   readonly name = 'paytm';
   readonly title = 'Paytm';
-  readonly rows = [{ choice: 'paytm', label: 'paytm', picture: 'paytm.png' }];
+  readonly rows: Gateway['rows'] = [{ choice: 'paytm', label: 'paytm', picture: 'paytm.png' }];
   readonly fields: Gateway['fields'] = [
     { name: 'merchantId', label: 'paytm_merchant_id' },
     { name: 'key', label: 'paytm_key', isSecret: true },

@@ -24,7 +24,7 @@ const noEmail = 'customer@example.com';
 export class RazorpayCheckout implements Gateway<RazorpaySettings> {
   readonly name = 'razorpay';
   readonly title = 'Razorpay';
-  readonly rows = [
+  readonly rows: Gateway['rows'] = [
     { choice: 'card', label: 'credit_debit_cards', picture: 'credit-card.png' },
     { choice: 'wallet', label: 'wallets', picture: 'wallet.png' },
     { choice: 'upi', label: 'upi', picture: 'upi.png' },

@@ -34,7 +34,9 @@ export interface StripeCard {
 export class StripeCheckout implements Gateway<StripeSettings> {
   readonly name = 'stripe';
   readonly title = 'Stripe';
-  readonly rows = [{ choice: 'stripe', label: 'credit_debit_cards', picture: 'credit-card.png' }];
+  readonly rows: Gateway['rows'] = [
+    { choice: 'stripe', label: 'credit_debit_cards', picture: 'credit-card.png' },
+  ];
   readonly isForOrdersOnly = true;
   readonly fields: Gateway['fields'] = [
     { name: 'publishableKey', label: 'publishable_key' },

@@ -34,7 +34,7 @@ const withoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
             class="pick"
             [class.on]="kind === chosen()"
             [attr.aria-pressed]="kind === chosen()"
-            (click)="selectLinkType($index)"
+            (click)="selectLinkType(kind)"
           >
             {{ section() + '.' + kind | translate }}
           </button>
@@ -67,15 +67,12 @@ export class LinkEditorComponent {
     if (membership && this.section() === 'BANNER_SETTINGS') kinds.push('membership');
     return kinds;
   });
-  protected readonly chosen = computed(() =>
-    linkKind(this.link(), this.labels.labels[this.section()]),
-  );
+  protected readonly chosen = computed(() => linkKind(this.link()));
   protected readonly target = computed(() =>
     withoutTarget.includes(this.chosen()) ? '' : this.link().name,
   );
 
-  protected async selectLinkType(position: number): Promise<void> {
-    const kind = this.linkTypes()[position];
+  protected async selectLinkType(kind: LinkKind): Promise<void> {
     const { id, name } = this.link();
     const type = linkKindText(kind);
     if (picked.includes(kind)) this.follow(type, await this.presentModal(kind));
@@ -89,8 +86,7 @@ export class LinkEditorComponent {
 
   private presentModal(kind: LinkKind): Promise<LinkTarget | undefined> {
     const file = import('../admin/banner-linking-modal/banner-linking-modal.page');
-    const linkType = this.labels.labels[this.section()][kind];
-    return this.dialogs.open(file, { linkType, linkId: this.link().id });
+    return this.dialogs.open(file, { kind, linkId: this.link().id });
   }
 
   private async searchTextAlert(): Promise<LinkTarget | undefined> {

@@ -18,7 +18,7 @@ vi.mock('firebase/firestore', async (original) =>
     collection: (_db: unknown, path: string) => path,
     limit: () => () => true,
     where: (field: string, _op: string, value: string | string[]) => (record: object) =>
-      [value].flat().includes((record as Record<string, string>)[field]),
+      [value].flat().includes((record as Record<string, string>)[field]!),
     query: (path: string, ...conditions: ((record: object) => boolean)[]) => ({ path, conditions }),
     getDocs: async (asked: { path: string; conditions: ((record: object) => boolean)[] }) => {
       store.asked.push(asked.path);

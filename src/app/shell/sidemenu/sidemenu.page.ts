@@ -176,9 +176,10 @@ export class SidemenuPage {
 
   private readonly screens = new Set(
     // Leave out tabs with `data` in their route, because these are placeholders without a screen.
-    [...inject(Router).config, ...(tabsRoutes[0].children ?? []).filter(({ data }) => !data)].map(
-      ({ path }) => path,
-    ),
+    [
+      ...inject(Router).config,
+      ...tabsRoutes.flatMap(({ children = [] }) => children).filter(({ data }) => !data),
+    ].map(({ path }) => path),
   );
 
   constructor() {

@@ -70,7 +70,7 @@ export default class SelectAddonPage {
   private readonly choices = computed(() =>
     this.getActiveSections()
       .map(({ name: section }, position) => {
-        const options = this.chosen()[position];
+        const options = this.chosen()[position] ?? [];
         return { section, options, quantity: this.item().quantity ?? 1 };
       })
       .filter(({ options }) => options.length > 0),
@@ -87,7 +87,7 @@ export default class SelectAddonPage {
   }
 
   protected isChosen(position: number, option: AddonOption): boolean {
-    return this.chosen()[position].includes(option);
+    return this.chosen()[position]?.includes(option) ?? false;
   }
 
   /** Selects an option in a section that requires exactly one. */
@@ -95,8 +95,12 @@ export default class SelectAddonPage {
     this.choose(position, [option]);
   }
 
-  protected tick(position: number, option: AddonOption, isOn: boolean): void {
-    const { multiple, options } = this.getActiveSections()[position];
+  protected tick(
+    { multiple, options }: AddonSection,
+    position: number,
+    option: AddonOption,
+    isOn: boolean,
+  ): void {
     const stays = (other: AddonOption) =>
       other === option ? isOn : multiple === true && this.isChosen(position, other);
     this.choose(position, options.filter(stays));
@@ -104,7 +108,7 @@ export default class SelectAddonPage {
 
   protected addItems(): void {
     const isOpen = this.getActiveSections().some(
-      ({ required }, position) => required && this.chosen()[position].length === 0,
+      ({ required }, position) => required && !this.chosen()[position]?.length,
     );
     if (isOpen) {
       void this.shared.presentToast(this.labels.text('SELECT_ADDON.choose_required'));
@@ -116,7 +120,7 @@ export default class SelectAddonPage {
   }
 
   private choose(position: number, options: AddonOption[]): void {
-    this.chosen.update((all) => all.map((old, place) => (place === position ? options : old)));
+    this.chosen.update((all) => all.with(position, options));
   }
 
   private answer(selection: AddonSelection): void {

@@ -92,7 +92,7 @@ export class ImagesComponent {
   // ---- removing
 
   protected removeEditImageInData(index: number): void {
-    const isCover = this.stored()[index].url === this.coverUrl();
+    const isCover = this.stored()[index]?.url === this.coverUrl();
     this.change({
       images: this.stored().toSpliced(index, 1),
       ...(isCover && { coverPic: {} }),

@@ -47,7 +47,7 @@ interface Opening {
 }
 
 /** The messages after saving: for success and for failure. */
-const outcomes: Record<string, [done: Label, failed: Label]> = {
+const outcomes: Record<'added' | 'edited' | 'option', [done: Label, failed: Label]> = {
   added: [
     'PRODUCT_SERVICE.product_added_successfully',
     'PRODUCT_SERVICE.product_not_added_successfully',

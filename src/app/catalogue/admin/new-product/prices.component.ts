@@ -16,6 +16,7 @@ import { Dialogs } from '../../../core/dialogs/dialogs';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
+import { changeEntry } from '../../../core/data/change-entry';
 import type { PriceListEntry } from '../../price-list-entry';
 import type { Product } from '../../product';
 import { VariantsService } from '../../variants.service';
@@ -87,7 +88,7 @@ export class PricesComponent {
   }
 
   protected changeRow(index: number, fields: Partial<FormRow>): void {
-    this.setRows(this.rows().with(index, { ...this.rows()[index], ...fields }));
+    this.setRows(changeEntry(this.rows(), index, (row) => ({ ...row, ...fields })));
   }
 
   protected removeRow(index: number): void {
@@ -99,7 +100,7 @@ export class PricesComponent {
   protected tripleTap(): void {
     this.tapCount = (this.tapCount + 1) % 3;
     if (this.tapCount > 0) return;
-    const [{ price, discountedPrice, shippingWeight }] = this.rows();
+    const { price, discountedPrice, shippingWeight } = this.rows()[0]!;
     this.setRows(this.rows().map((row) => ({ ...row, price, discountedPrice, shippingWeight })));
   }
 

@@ -10,6 +10,7 @@ import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
+import { changeEntry } from '../../../core/data/change-entry';
 import { type CatalogPickItem, withToggledEntry } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 
@@ -65,10 +66,12 @@ export default class SelectCategoriesPage implements OnInit {
   }
 
   protected selectChild(index: number, subindex: number): void {
-    this.list.update((list = []) => {
-      const sublist = withToggledEntry(list[index].sublist, subindex, 'active');
-      return list.with(index, { ...list[index], sublist });
-    });
+    this.list.update((list = []) =>
+      changeEntry(list, index, (item) => ({
+        ...item,
+        sublist: withToggledEntry(item.sublist, subindex, 'active'),
+      })),
+    );
   }
 
   protected capitalized(name: string): string {

@@ -8,6 +8,7 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/language/label.service';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
+import { changeEntry } from '../../../core/data/change-entry';
 import type { CommentImages, NewOrder, OrderLine } from '../../../orders/order';
 import type { CheckoutContext } from './checkout';
 
@@ -58,7 +59,7 @@ export class Attachments {
 
   comment(position: number, commentMsg: string): void {
     this.checkout.products.update((lines) =>
-      lines.map((line, at) => (at === position ? { ...line, commentMsg } : line)),
+      changeEntry(lines, position, (line) => ({ ...line, commentMsg })),
     );
   }
 
@@ -80,7 +81,10 @@ export class Attachments {
   }
 
   removeCommentImage(index: number, pid: string): void {
-    this.listOfCommentImages.update((list) => ({ ...list, [pid]: list[pid].toSpliced(index, 1) }));
+    this.listOfCommentImages.update((list) => ({
+      ...list,
+      [pid]: (list[pid] ?? []).toSpliced(index, 1),
+    }));
   }
 
   private tellMost(count: number): void {

@@ -27,11 +27,11 @@ export function priceDifferences(
     delivery_charges: order.delivery,
     total_amount: order.totalAmountToPaid,
   });
-  const now = Object.entries(amounts(after));
-  const all = Object.entries(amounts(before)).map(([key, from], at) => ({
+  const now = new Map(Object.entries(amounts(after)));
+  const all = Object.entries(amounts(before)).map(([key, from]) => ({
     label: `ORDER_SUMMARY.${key}`,
     from,
-    to: now[at][1],
+    to: now.get(key)!,
   }));
   return [...goods, ...all].filter(({ from, to }) => Math.abs(from - to) >= 0.005);
 }

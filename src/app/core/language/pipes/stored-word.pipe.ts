@@ -52,6 +52,6 @@ export class StoredWordPipe implements PipeTransform {
   transform(word: string | null | undefined): string {
     if (!word) return '';
     const label = labels[word.toLowerCase()];
-    return label ? this.labels.text(label) : word[0].toUpperCase() + word.slice(1);
+    return label ? this.labels.text(label) : word.charAt(0).toUpperCase() + word.slice(1);
   }
 }

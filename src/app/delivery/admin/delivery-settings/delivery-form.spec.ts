@@ -48,7 +48,7 @@ it.each([
   ['no minimum notice if it is 0 hours', { minHrs: 0 }, { minHrs: null }],
   [
     'a pincode from another script in Latin digits',
-    { deliveryPincodes: [{ ...stored.deliveryPincodes[0], pincode: '११०००१' }] },
+    { deliveryPincodes: [{ ...stored.deliveryPincodes[0]!, pincode: '११०००१' }] },
     {},
   ],
   [

@@ -21,6 +21,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { NumberPrompt } from '../../../core/dialogs/number-prompt';
 import { mapPart } from '../../../core/data/list-part';
 import { SharedService } from '../../../core/dialogs/shared.service';
+import { changeEntry } from '../../../core/data/change-entry';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Store } from '../../../settings/store.service';
 import { isBookedService } from '../../../product-cards/card-actions';
@@ -221,10 +222,11 @@ export class OrderLines {
 
   /** Adds the products of a quotation request, with the catalogue's current data. */
   async addRequested(lines: OrderLine[]): Promise<void> {
-    const found = await Promise.all(lines.map((line) => this.read(line)));
+    const found = await Promise.all(
+      lines.map(async (line) => ({ line, product: await this.read(line) })),
+    );
     this.add(
-      found.flatMap((product, at) => {
-        const { commentMsg: note, pack, quantity } = lines[at];
+      found.flatMap(({ line: { commentMsg: note, pack, quantity }, product }) => {
         const row = product?.priceList?.findIndex(({ weight }) => weight === pack?.weight);
         const position = pack && row !== -1 ? row : undefined;
         return product ? [{ product, position, quantity, note }] : [];
@@ -265,7 +267,7 @@ export class OrderLines {
 
   private change(index: number, typed: { quantity: number } | { price: number | null }): void {
     this.entries.update((entries) =>
-      entries.map((entry, at) => (at === index ? { ...entry, ...typed } : entry)),
+      changeEntry(entries, index, (entry) => ({ ...entry, ...typed })),
     );
   }
 
@@ -277,13 +279,12 @@ export class OrderLines {
     this.change(index, { quantity });
   }
 
-  increment(index: number): void {
-    this.setQuantity(index, this.productsAdded()[index].quantity + 1);
+  increment(index: number, { quantity }: OrderLine): void {
+    this.setQuantity(index, quantity + 1);
   }
 
   /** Removes the line if its quantity is already 0. */
-  decrement(index: number): void {
-    const { quantity } = this.productsAdded()[index];
+  decrement(index: number, { quantity }: OrderLine): void {
     if (quantity > 0) this.setQuantity(index, quantity - 1);
     else this.remove(index);
   }

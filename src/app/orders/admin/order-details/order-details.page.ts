@@ -186,14 +186,14 @@ export default class OrderDetailsPage {
   // ---- lines that are sold by the piece
 
   protected countPieces({ position, more }: { position: number; more: 1 | -1 }): void {
-    const count = (totalPieces(this.orderData()!.products[position]) ?? 1) + more;
+    const count = (totalPieces(this.orderData()!.products[position]!) ?? 1) + more;
     if (count > 0) this.pieces.update((pieces) => ({ ...pieces, [position]: count }));
   }
 
   /** Marks a line as unavailable. It stays visible, but the customer doesn't pay for it. */
   protected async removeProductAlert(position: number): Promise<void> {
     const order = this.stored.value()!;
-    const unavailable = { ...order.unavailable, [position]: order.products[position].quantity };
+    const unavailable = { ...order.unavailable, [position]: order.products[position]!.quantity };
     const question = this.labels.text('ORDER_DETAILS.order_remove_sure_alert_msg');
     if (!(await this.lastItem.mayGo(order, 'takeOff', unavailable, question))) return;
     await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));

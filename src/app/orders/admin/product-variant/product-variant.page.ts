@@ -65,7 +65,7 @@ export default class ProductVariantPage {
   protected async addProduct(index: number): Promise<void> {
     const { priceList, stopWhenNoQty } = this.product();
     // Only check whether the variant is sold out, because the minimum quantity for customers doesn't apply to staff.
-    if (isSoldOut({ stopWhenNoQty }, priceList[index].totalQuantity)) {
+    if (isSoldOut({ stopWhenNoQty }, priceList[index]?.totalQuantity)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.out_of_stock'));
     }
     this.productSelectedIndex.update((positions) => [...positions, index]);

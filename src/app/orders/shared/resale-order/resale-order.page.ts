@@ -151,7 +151,7 @@ export default class ResaleOrderPage {
       (line) => line.purchasedAt > line.resaleAt,
     );
     if (tooCheap >= 0) {
-      const { name } = this.products[tooCheap];
+      const { name } = this.products[tooCheap]!;
       return this.shared.presentAlert(
         `${this.labels.text('RESALE_ORDER.invalid_price_alert_msg')} ${name}`,
       );

@@ -119,9 +119,8 @@ export default class AdminPaymentSettingsPage {
   }
 
   private partsOf(name: string, fields: Gateway['fields']) {
-    const [secret, open] = [true, false].map((isSecret) =>
-      fields.filter((field) => (field.isSecret ?? false) === isSecret).map((field) => field.name),
-    );
+    const secret = fields.filter(({ isSecret }) => isSecret).map((field) => field.name);
+    const open = fields.filter(({ isSecret }) => !isSecret).map((field) => field.name);
     const form = new SettingsForm<GatewayValues>(
       async () => {
         const stored = await this.settings.getPaymentGateway(name);

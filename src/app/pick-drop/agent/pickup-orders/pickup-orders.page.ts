@@ -48,7 +48,7 @@ export default class PickupOrdersPage {
     { name: 'picked', holds: ['picked'], none: 'no_picked_orders' },
     { name: 'delivered', holds: ['delivered', 'cancelled'], none: 'no_delivered_orders' },
   ];
-  protected readonly tab = signal(this.tabs[0]);
+  protected readonly tab = signal(this.tabs[0]!);
   protected readonly list = this.service.agentOrders;
   protected readonly orders = computed(() =>
     this.list.value()?.filter(({ status }) => this.tab().holds.includes(status)),

@@ -62,10 +62,10 @@ export default class BuynowPricelistModalPage {
     return maxQuantity(this.product(), totalQuantity);
   }
 
-  protected changeQuantity(index: number, by: number): void {
-    const quantity = this.quantities()[index] + by;
+  protected changeQuantity(index: number, row: PriceListEntry, by: number): void {
+    const quantity = (this.quantities()[index] ?? 1) + by;
     if (quantity < 1) return;
-    if (quantity <= this.limitOf(this.product().priceList![index])) {
+    if (quantity <= this.limitOf(row)) {
       this.quantities.update((quantities) => quantities.with(index, quantity));
     } else this.actions.maxQtyReached();
   }
@@ -79,11 +79,10 @@ export default class BuynowPricelistModalPage {
     await this.buyNow.checkOut(line);
   }
 
-  protected async subscribe(index: number): Promise<void> {
+  protected async subscribe({ weight: variantValue }: PriceListEntry): Promise<void> {
     const product = this.product();
     if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return;
     await this.closePriceListModal();
-    const variantValue = product.priceList![index].weight;
     await this.dialogs.open(
       import('../../../subscriptions/customer/create-subscription/create-subscription.page'),
       { product: { ...product, variantValue }, subSettings: this.subSettings() },

@@ -228,7 +228,7 @@ export default class ProductDetailsPage {
 /** Converts "52:07:09" to "2d 04h 07m", and "5:07:09" to "05h 07m 09s". */
 function spelledOut(time: string): string {
   if (!time) return '';
-  const [hours, minutes, seconds] = time.split(':').map(Number);
+  const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number);
   const days = Math.floor(hours / 24);
   const parts: [number, Unit][] = [
     [days, 'day'],

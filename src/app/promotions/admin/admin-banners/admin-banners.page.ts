@@ -74,7 +74,7 @@ export default class AdminBannersPage {
 
   /** Returns the link's kind and target, such as "Category: Bakery". */
   protected leadsTo({ link = noLink }: StoredBanner): string {
-    const kind = linkKind(link, this.labels.labels['BANNER_SETTINGS']);
+    const kind = linkKind(link);
     return [this.labels.text(`BANNER_SETTINGS.${kind}`), kind !== 'none' && link.name]
       .filter(Boolean)
       .join(': ');

@@ -34,9 +34,7 @@ export default class SelectLanguagePage {
     void this.list.load();
   }
 
-  protected async selectLang(index: number): Promise<void> {
-    const code = this.languages()?.[index].id;
-    if (!code) return;
+  protected async selectLang(code: string): Promise<void> {
     try {
       await firstValueFrom(this.translate.use(code));
     } catch {

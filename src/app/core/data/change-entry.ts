@@ -1,0 +1,6 @@
+/** Returns a copy of the list in which one entry is changed. */
+export const changeEntry = <T>(
+  list: readonly T[],
+  index: number,
+  change: (entry: T) => NoInfer<T>,
+): T[] => list.map((entry, at) => (at === index ? change(entry) : entry));
