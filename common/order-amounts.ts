@@ -35,8 +35,8 @@ export const noOtherCharges = { carriage: 0, isPickup: false, extraCharge: 0, st
 export interface LaterChanges {
   missing: Units;
   /**
-   * The units that were already missing when the order was paid. Only these are taken off the total; the price of the others is
-   * refunded.
+   * The units that were already unavailable when the order was paid. Only these are taken off the total; the price of the others
+   * is refunded.
    */
   missingWhenPaid?: Units;
   /** The number of pieces in all packs of a line, as the staff counted them. */

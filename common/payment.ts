@@ -169,7 +169,7 @@ export interface Payable {
   lines: { orderType?: string; isCod?: boolean }[];
   /** False if a coupon doesn't allow cash. */
   codAvailable?: boolean;
-  /** Whether this is a subscription that is bought by itself. Cash is then collected at each delivery. */
+  /** Whether this is a subscription that is bought on its own. Cash is then collected at each delivery. */
   isPlanAlone?: boolean;
 }
 

@@ -50,7 +50,7 @@ export function isSubscriptionOffered(
   );
 }
 
-/** Everything that a client sends for a subscription that is bought by itself. The server ignores other fields. */
+/** Everything that a client sends for a subscription that is bought on its own. The server ignores other fields. */
 export interface SubscriptionInput {
   productId: string;
   parentProductId?: string;

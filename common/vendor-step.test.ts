@@ -17,7 +17,7 @@ it.each([
   expect(vendorProgressOf(lines(...own), 'vikram')).toBe(expected);
 });
 
-/** The results are in the order of `vendorProgress`: save what is missing, prepared, dispatched, cancelled. */
+/** The results are in the order of `vendorProgress`: save what is unavailable, prepared, dispatched, cancelled. */
 it.each([
   ['Pending', 'notSet', 'yes yes lines yes'],
   ['Confirmed', 'prepared', 'lines done yes lines'],

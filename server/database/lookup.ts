@@ -28,10 +28,10 @@ export interface Row {
 /** The index that SQLite itself creates for the primary key. */
 const BY_PATH = 'sqlite_autoindex_documents_1';
 
-/** Most indexes to keep, because each one slows down writes. The app itself needs about 150. */
+/** The maximum number of indexes to keep, because each one slows down writes. The app itself needs about 150. */
 const MOST_INDEXES = 300;
 
-/** Most field names to remember for a collection. Beyond that, any field is assumed to exist. */
+/** The maximum number of field names to remember for a collection. Beyond that, any field is assumed to exist. */
 const MOST_FIELDS = 2000;
 
 /**

@@ -1,4 +1,4 @@
-// Changes the amounts of an existing order, for example when units are missing, and refunds what was paid too much.
+// Changes the amounts of an existing order, for example when units are unavailable, and refunds what was paid too much.
 import { roundToCents } from '../../common/money.ts';
 import { type LaterChanges, recalculateAmounts } from '../../common/order-amounts.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';

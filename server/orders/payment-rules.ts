@@ -69,7 +69,8 @@ export function splitByChoice(
     balance: purse.balance + walletBefore,
     cashback: purse.cashback + cashbackBefore,
   };
-  // The customer chose before units went missing, when the order was worth more. So lower the minimum order value for cashback.
+  // The customer chose before units became unavailable, when the order was worth more. So lower the minimum order value for
+  // cashback.
   const minOrderAmnt = (rules.wallet.minOrderAmnt ?? 0) - (order.unavailablePrice ?? 0);
   const usable = usableWallet(price, held, { ...rules.wallet, minOrderAmnt });
 
@@ -122,7 +123,7 @@ export async function readPaymentRules(
   return {
     isOpen: mode !== 'cash' || cash,
     wallet,
-    // A subscription that is bought by itself costs the same with every payment method.
+    // A subscription that is bought on its own costs the same with every payment method.
     fee: bought.isPlanAlone ? undefined : fee,
     cashFee: info.extraCharge,
     cashPart: isOnline ? cashPart : undefined,

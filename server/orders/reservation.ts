@@ -45,7 +45,7 @@ export async function prepareReservation(
 
 /**
  * Reserves what an order needs if nothing was reserved when it was created: a subscription's delivery, or a quotation that has
- * now been agreed on. Returns false if products are missing.
+ * now been agreed on. Returns false if products are unavailable.
  */
 export function reserveOnce(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {

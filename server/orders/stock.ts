@@ -91,7 +91,7 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
   return row && (row.totalQuantity ?? '');
 }
 
-/** Returns what an order reserved, without the units that turned out to be missing. */
+/** Returns what an order reserved, without the units that turned out to be unavailable. */
 export function withoutMissing(taken: ReservedStock[], order: Order): ReservedStock[] {
   const there = suppliedLines(order);
   return taken.map((entry) => {

@@ -5,7 +5,7 @@ import { currentPerson } from '../fair-turns.ts';
 const DAY = 24 * 3_600_000;
 const MB = 1024 ** 2;
 
-/** Most files that one person can store in a day, in bytes: about a thousand photos. */
+/** How much one person can store in files in a day, in bytes: about a thousand photos. */
 export const FILES_IN_A_DAY = 1024 * MB;
 /** How much one person's writes can add to the records in a day, in bytes. Managing a large store takes a tenth of it. */
 const RECORDS_IN_A_DAY = 256 * MB;

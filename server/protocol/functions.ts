@@ -22,7 +22,10 @@ type Failure = { status: keyof typeof HTTP_STATUS; message: string };
 /** Functions that can also be called with GET. */
 const PAGES = ['search-getSearchKey'];
 
-/** Most calls per minute from one address. Without this limit, guests could test which phone numbers have an account. */
+/**
+ * The maximum number of calls per minute from one address. Without this limit, guests could test which phone numbers have an
+ * account.
+ */
 const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 };
 
 /** Largest call, in bytes: twice the size of a record, since phones send orders with more data than the server stores. */

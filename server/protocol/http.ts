@@ -72,7 +72,9 @@ export async function readText(request: IncomingMessage, limit?: number): Promis
   return (await readBytes(request, limit)).toString('utf8');
 }
 
-/** Most fields in a form. The SDK sends up to 1000 messages, each in a field of its own, and three more fields. */
+/**
+ * The maximum number of fields in a form. The SDK sends up to 1000 messages, each in a field of its own, and three more fields.
+ */
 const MOST_FIELDS = 1003;
 
 /** Parses a form as the SDK writes it. `URLSearchParams` takes minutes for some forms of this size. */
@@ -97,7 +99,7 @@ export function parseForm(form: string): Map<string, string> {
  */
 const TURNS = /(\\[^u])|[\u202a-\u202e\u2066-\u2069]|\\u20(?:2[a-e]|6[6-9])/gi;
 
-/** Most values in a message. Parsing a million of them takes a second, in which nobody else is served. */
+/** The maximum number of values in a message. Parsing a million of them takes a second, in which nobody else is served. */
 const MOST_VALUES = 100_000;
 
 /** Counts the characters that make parsing slow: there is one before each value and at the start of each escape sequence. */

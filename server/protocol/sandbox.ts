@@ -1,4 +1,4 @@
-// The payment sandbox: plays the pages of payment gateways, and answers requests that their checkouts send by themselves.
+// The payment sandbox: stands in for the pages of payment gateways, and answers requests that their checkouts send by themselves.
 //
 //   GET  /sandbox/{gateway}?…               the page with the buttons Pay, Decline and Cancel
 //   POST /sandbox/{gateway}/…               requests of the gateway's checkout

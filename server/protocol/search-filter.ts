@@ -19,7 +19,7 @@ interface Token {
   range?: Range;
 }
 
-/** Most conditions, operators and brackets in a filter. A customer may select a hundred brands or more. */
+/** The maximum number of conditions, operators and brackets in a filter. A customer may select a hundred brands or more. */
 const MOST_TOKENS = 500;
 
 /** Converts a filter to the form that `LocalSearch` needs. */

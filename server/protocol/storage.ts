@@ -29,7 +29,7 @@ interface Upload {
 const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
 
 const LARGEST_FILE = 32 * 1024 * 1024;
-/** Most unfinished uploads of one user. Beginning more ends the oldest ones of the same user. */
+/** The maximum number of unfinished uploads of one user. Beginning more ends the oldest ones of the same user. */
 const MOST_UPLOADS = 20;
 const UPLOAD_AGE = 3_600_000;
 

@@ -1,4 +1,4 @@
-// Small servers play the outside services, as the services' documentation describes them.
+// Small servers stand in for the outside services, as the services' documentation describes them.
 import { createHmac } from 'node:crypto';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';

@@ -33,7 +33,7 @@ const onPicture = (
 
 const idOf = ({ file = '' }: Params) => file.replace(/\.[^.]*$/, '');
 
-/** Most pictures of a review, a request or a message. Their forms accept ten at a time. */
+/** The maximum number of pictures of a review, a request or a message. Their forms accept ten at a time. */
 const MOST_PICTURES = 20;
 
 /**

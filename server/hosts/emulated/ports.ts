@@ -143,7 +143,7 @@ export function storagePort(host: LocalHost, functions: number, project: string)
     void forStore(request, response).then((isDone) => isDone || forPhones(request, response));
 }
 
-/** The port for the functions, and for everything that the local server plays. */
+/** The port for the functions, and for everything that the local server stands in for. */
 export function functionsPort(host: LocalHost, functions: number, api: string): RequestHandler {
   const handlers = [
     searchHandler(host.search),

@@ -1,7 +1,7 @@
 import type { Messaging } from 'firebase-admin/messaging';
 import type { Push } from '../../host.ts';
 
-/** Most phones that can be notified with one request. */
+/** The maximum number of phones that can be notified with one request. */
 const MOST = 500;
 
 /** Error codes for a token that no longer belongs to a phone. */

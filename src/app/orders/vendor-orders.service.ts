@@ -52,8 +52,8 @@ export class VendorOrdersService {
   }
 
   /**
-   * Saves how far the vendor is with an order. `lines` contain the number of missing units. The server refuses if the vendor's
-   * lines have changed since they were `shown`. Other vendors can save theirs at the same time.
+   * Saves how far the vendor is with an order. `lines` contain the number of unavailable units. The server refuses if the
+   * vendor's lines have changed since they were `shown`. Other vendors can save theirs at the same time.
    */
   @logged(rethrow)
   async setVendorStatus(

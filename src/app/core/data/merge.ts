@@ -43,7 +43,7 @@ export function mergeChanges(
   const isTheirs = (field: string) =>
     stands[field] !== undefined &&
     ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counted));
-  // If both have changed the same list, that is no conflict yet: its entries are merged one by one.
+  // If both have changed the same list, that isn't a conflict yet: its entries are merged one by one.
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
   const isMixed = (fields: string[]) =>
     fields

@@ -20,7 +20,7 @@ export class LanguageLoader extends TranslateLoader {
       throw new UnansweredError('The language has not come.', { cause });
     });
     const own = (await answer.json().catch(() => undefined)) as Partial<LabelFile> | undefined;
-    // Every language has this section. Without it, this is no label file.
+    // Every language has this section. Without it, this isn't a label file.
     if (!answer.ok || !own?.['SHARED']) return english;
     const begin = isRtlLanguage(code) ? marked : (text: string) => text;
     return Object.fromEntries(

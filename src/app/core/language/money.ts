@@ -50,7 +50,7 @@ const aroundNumber = /^(\p{L}[\p{L}.]*|\p{Sc})|(\p{L}[\p{L}.]*|\p{Sc}|%|\/-)$/gu
 
 /**
  * Returns a typed number in plain digits, whichever marks it has: "1.234,50" and "1,234.50" become "1234.50". If a mark is
- * ambiguous, as in "1.234", the app's language decides. Returns an empty text if this is no number.
+ * ambiguous, as in "1.234", the app's language decides. Returns an empty text if this isn't a number.
  */
 export function parseTypedNumber(typed: string): string {
   const text = latinDigits(typed)

@@ -11,7 +11,7 @@ const anHour = 60 * 60 * 1000;
 export class IdempotencyKey {
   private sent = { request: '', id: '', at: 0 };
 
-  /** Returns the id to send with a request. `own` is the id to use if this is no retry. */
+  /** Returns the id to send with a request. `own` is the id to use if this isn't a retry. */
   of(request: unknown, own = newId()): string {
     const text = JSON.stringify(request);
     const isAgain = text === this.sent.request && Date.now() - this.sent.at < anHour;
