@@ -6,7 +6,7 @@ import { isManualTransfer } from './payment.ts';
 import { hasPageAccess, isOwnCustomer, type Person } from './people.ts';
 
 /** Bookings and appointments are stored in separate collections, and each has its own time slots. */
-export type SlotKind = 'bookings' | 'appointments';
+export type BookingKind = 'bookings' | 'appointments';
 
 /** How long a service takes. */
 export interface Duration {
@@ -24,7 +24,7 @@ export function fitsIntoSlot(
   slot: TimeSpan,
   day: number,
   now: number,
-  { kind, duration = {} }: { kind: SlotKind; duration?: Duration },
+  { kind, duration = {} }: { kind: BookingKind; duration?: Duration },
 ): boolean {
   const { start, end } = timesOf(slot);
   const { months = 0, days = 0, hours = 0, minutes = 0 } = duration;
@@ -150,8 +150,8 @@ export type BookingStepProblem =
   /** Somebody has already recorded whether the transfer arrived. */
   | 'transferNoted';
 
-/** The results mean the same as in `OrderStepCheck`. */
-export type BookingStepCheck = 'yes' | 'done' | 'never' | BookingStepProblem;
+/** The results mean the same as in `OrderStepAnswer`. */
+export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
 export interface BookingState extends Payable {
@@ -195,7 +195,7 @@ export function checkBookingStep(
   person: Person,
   booking: BookingState,
   task: BookingAction,
-): BookingStepCheck {
+): BookingStepAnswer {
   const { payment = {}, user } = booking;
   const status = booking.status as BookingStatus;
   // Vendors can't see the store's bank account, so only the staff can say whether a transfer arrived.

@@ -50,7 +50,7 @@ export type StepProblem =
 export type CodeProblem = 'noCode' | 'wrongCode' | 'tooManyCodes';
 
 /** "done": the order is already in that state. "never": this person can't take this step. */
-export type OrderStepCheck = 'yes' | 'done' | 'never' | StepProblem;
+export type OrderStepAnswer = 'yes' | 'done' | 'never' | StepProblem;
 
 /** The server's response to a request for a step. */
 export type StepResult = { status: 'done' } | { status: 'changed'; why: StepProblem };
@@ -109,7 +109,7 @@ interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   unless?: (
     order: OrderState,
     more: OrderStepContext & { role: OrderRole },
-  ) => Exclude<OrderStepCheck, 'yes'> | false | undefined;
+  ) => Exclude<OrderStepAnswer, 'yes'> | false | undefined;
 }
 
 const isRequest = ({ orderType, status }: OrderState) =>
@@ -252,7 +252,7 @@ export function checkOrderStep(
   order: OrderState,
   task: OrderAction,
   more: OrderStepContext = {},
-): OrderStepCheck {
+): OrderStepAnswer {
   const rule: StepRule = rules[task];
   const isFree = task === 'takeOver' && !order.deliveryAgentId && order.userId !== person.uid;
   const role = isFree ? jobOf(person) : roleInOrder(person, order);
@@ -267,7 +267,7 @@ export function checkOrderStep(
 }
 
 /** Returns the reason to give someone who may take this step on other orders, but not on this one. */
-function notTheirs(person: Person, order: OrderState, task: OrderAction): OrderStepCheck {
+function notTheirs(person: Person, order: OrderState, task: OrderAction): OrderStepAnswer {
   const job = jobOf(person);
   const rule: StepRule = rules[task];
   if (!job || !rule[job]) return 'never';

@@ -92,7 +92,7 @@ it.each<[string, Partial<Payable>, PaymentRules, object, Partial<WaysToPay>]>([
     {},
   ],
   [
-    'a subscription that is bought by itself',
+    'a subscription that is bought on its own',
     { lines: [plan], isPlanAlone: true },
     transfers,
     { isCashAllowed: true },

@@ -27,7 +27,7 @@ const patterns = Object.entries(sentences).map(([which, text]): [Sentence, RegEx
 /**
  * Returns which sentence a text is, with the values that were filled in. Returns undefined for texts that people have written.
  */
-export function readSentence(text: string): [Sentence, Record<string, string>] | undefined {
+export function parseStoredSentence(text: string): [Sentence, Record<string, string>] | undefined {
   for (const [which, pattern] of patterns) {
     const found = pattern.exec(text);
     if (found) return [which, { ...found.groups }];

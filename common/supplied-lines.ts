@@ -3,8 +3,8 @@ interface Ordered<Line> {
   unavailable?: Record<number, number>;
 }
 
-/** Returns an order's lines without the missing units. The quantity of a line may be 0. */
-export const withoutMissingUnits = <Line extends { quantity: number }>({
+/** Returns an order's lines without the unavailable units. The quantity of a line may be 0. */
+export const withoutUnavailableUnits = <Line extends { quantity: number }>({
   products,
   unavailable = {},
 }: Ordered<Line>): Line[] =>
@@ -12,7 +12,7 @@ export const withoutMissingUnits = <Line extends { quantity: number }>({
 
 /** Returns the lines that the store can supply, with the quantities that are left. */
 export const suppliedLines = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
-  withoutMissingUnits(order).filter(({ quantity }) => quantity > 0);
+  withoutUnavailableUnits(order).filter(({ quantity }) => quantity > 0);
 
 /** Whether a line is a subscription or a membership. */
 export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>

@@ -1,5 +1,5 @@
 import { hasEndedEarly, type OrderStatus } from './order-status.ts';
-import type { OrderStepCheck } from './order-steps.ts';
+import type { OrderStepAnswer } from './order-steps.ts';
 import { isOwnCustomer, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
@@ -21,8 +21,8 @@ export interface VendorStep {
 }
 
 /**
- * The steps that can follow each step. "notSet" can follow itself, because vendors can report missing units before the products
- * are ready. Products that were handed over can't be cancelled.
+ * The steps that can follow each step. "notSet" can follow itself, because vendors can report unavailable units before the
+ * products are ready. Products that were handed over can't be cancelled.
  */
 const nextSteps: Record<VendorProgress, readonly VendorProgress[]> = {
   notSet: ['notSet', 'prepared', 'cancelled'],
@@ -46,7 +46,7 @@ export function checkVendorStep(
   person: Person,
   order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
   step: VendorProgress,
-): OrderStepCheck {
+): OrderStepAnswer {
   const { uid, role } = person;
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
   if (isOwnCustomer(person, order.userId)) return 'own';

@@ -13,7 +13,7 @@ import { readServiceKeys } from '../server/services/keys.ts';
 import { Engines } from '../server/services/search.ts';
 import { buildForCloud } from './build.ts';
 import { asEnv } from './bundle.ts';
-import { openStore } from './cloud.ts';
+import { setUpAndDeployStore } from './cloud.ts';
 import { FirebaseTool } from './firebase-tool.ts';
 import { asOwner } from './owner.ts';
 
@@ -145,7 +145,7 @@ async function run(says: Says, answers: string[] = []) {
   writeFileSync('asked', '');
   const left = [...answers];
   const ask = vi.fn(async () => left.shift() ?? '');
-  const result = await openStore('my-shop', ask, new FirebaseTool('my-shop', 0));
+  const result = await setUpAndDeployStore('my-shop', ask, new FirebaseTool('my-shop', 0));
   return { ...result, questions: ask.mock.calls.length, asked: readFileSync('asked', 'utf8') };
 }
 

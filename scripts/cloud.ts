@@ -28,7 +28,7 @@ import {
 } from './owner.ts';
 
 /** Opens or updates the store. Returns its address, and what the owner still has to set up. */
-export async function openStore(
+export async function setUpAndDeployStore(
   project: string,
   ask: typeof askHere,
   tool = new FirebaseTool(project),
@@ -349,7 +349,7 @@ if (import.meta.main) {
   const [project, ...more] = process.argv.slice(2);
   if (!project || more.length > 0) complain('Name a Firebase project: npm run cloud -- my-shop');
   try {
-    const { address, shop, missing } = await openStore(project, askHere);
+    const { address, shop, missing } = await setUpAndDeployStore(project, askHere);
     console.log(`\nThe store is open: ${address}`);
     if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its admin.`);
     if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md explains how):`);

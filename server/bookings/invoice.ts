@@ -2,7 +2,7 @@ import type { BookingRecord } from '../../common/records.ts';
 import { ledgerPath } from '../ledger.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { joinParts, readLetterhead } from '../papers/letterhead.ts';
+import { joinParts, readInvoiceContext } from '../papers/invoice-context.ts';
 import { prepareNextNumber } from '../orders/register.ts';
 import type { PaidLedger } from './payment.ts';
 
@@ -26,7 +26,7 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
     documents.set(ledgerPath(path), { invoice: next.number }, { merge: true });
     return next.number;
   });
-  const { bill, money, day } = await readLetterhead(host);
+  const { bill, money, day } = await readInvoiceContext(host);
   const { charge = 0, name = '' } = payment?.extraChargeOnPayment ?? {};
   const options = (item.addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
   const addOns = joinParts(options.map((option) => option.name));

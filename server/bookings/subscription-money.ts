@@ -18,7 +18,7 @@ import {
   madePart,
   type Progress,
   progressOf,
-  readOrderAccount,
+  readOrderLedger,
 } from '../orders/worth.ts';
 import type { Subscription } from '../subscription.ts';
 
@@ -47,7 +47,7 @@ export async function prepareDeliveryPayment(
   isPrepaid: boolean,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
   const own = await readBook(documents, id);
-  const account = own.order ? await readOrderAccount(documents, own.order) : undefined;
+  const account = own.order ? await readOrderLedger(documents, own.order) : undefined;
   const payer = account?.ledger ?? own;
   const path = own.order ? orderLedgerPath(own.order) : ledgerPath(`subscriptions/${id}`);
   // This price includes the discounts of the order that the subscription was bought with.
@@ -84,7 +84,7 @@ export function subscriptionRefund(host: Host, id: string): Promise<number> {
     ]);
     if (!found) return 0;
     if (!own.order) return (await prepareRest(documents, id, found.data, own)).amount;
-    const account = await readOrderAccount(documents, own.order);
+    const account = await readOrderLedger(documents, own.order);
     if (!account) return 0;
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
@@ -121,7 +121,7 @@ export async function refundSubscription(
   if (order) await settleOrder(host, order);
 }
 
-/** Prepares the refund for a subscription that was bought by itself. */
+/** Prepares the refund for a subscription that was bought on its own. */
 const prepareRest = (
   documents: Transaction,
   id: string,

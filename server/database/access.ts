@@ -168,7 +168,7 @@ function singled(conditions: Conditions): Conditions[] {
   );
 }
 
-export interface FileFacts {
+export interface FileMetadata {
   size: number;
   contentType: string;
 }
@@ -183,7 +183,7 @@ export class FileRules {
     this.rules = new Rules(source, read, MOST_READ_FOR_FILE);
   }
 
-  get(who: Requester, path: string, stored?: FileFacts): Verdict {
+  get(who: Requester, path: string, stored?: FileMetadata): Verdict {
     return this.rules.decide(who, 'get', inBucket(path), {}, stored ?? null);
   }
 
@@ -196,8 +196,8 @@ export class FileRules {
     who: Requester,
     kind: 'create' | 'update' | 'delete',
     path: string,
-    before?: FileFacts,
-    after?: FileFacts,
+    before?: FileMetadata,
+    after?: FileMetadata,
   ): Verdict {
     const resource = after ?? null;
     return this.rules.decide(who, kind, inBucket(path), { resource }, before ?? null);

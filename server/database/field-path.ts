@@ -13,12 +13,12 @@ export function parseFieldPath(text: string): FieldPath {
   const segment = /(?:`((?:[^`\\]|\\.)+)`|([^`.]+))(\.|$)/y;
   while (segment.lastIndex < text.length) {
     const found = segment.exec(text);
-    if (!found) throw invalidArgument(`"${text}" is no field path.`);
+    if (!found) throw invalidArgument(`"${text}" isn't a field path.`);
     path.push(found[1]?.replace(/\\(.)/g, '$1') ?? found[2]!);
     if (found[3] === '.' && segment.lastIndex === text.length) break;
     if (found[3] === '') return path;
   }
-  throw invalidArgument(`"${text}" is no field path.`);
+  throw invalidArgument(`"${text}" isn't a field path.`);
 }
 
 /** Returns a path as text. Equal paths have the same text, so it can be used to compare them. */

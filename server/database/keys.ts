@@ -95,7 +95,7 @@ const textKey = (text: string) =>
 
 function timestampKey(text: string): string {
   const parts = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?Z$/.exec(text);
-  if (!parts) throw invalidArgument(`"${text}" is no time.`);
+  if (!parts) throw invalidArgument(`"${text}" isn't a time.`);
   return parts[1] + (parts[2] ?? '').padEnd(9, '0');
 }
 
@@ -105,7 +105,7 @@ const bits = new DataView(new ArrayBuffer(8));
 function doubleKey(value: number | string): string {
   const number = Number(value);
   if (Number.isNaN(number)) {
-    if (value !== 'NaN') throw invalidArgument(`"${value}" is no number.`);
+    if (value !== 'NaN') throw invalidArgument(`"${value}" isn't a number.`);
     return '0'.repeat(16);
   }
   bits.setFloat64(0, number === 0 ? 0 : number);
@@ -114,7 +114,7 @@ function doubleKey(value: number | string): string {
 }
 
 function integerKey(value: string | number): string {
-  if (!/^-?\d{1,19}$/.test(String(value))) throw invalidArgument(`"${value}" is no integer.`);
+  if (!/^-?\d{1,19}$/.test(String(value))) throw invalidArgument(`"${value}" isn't an integer.`);
   return doubleKey(value);
 }
 

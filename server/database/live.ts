@@ -19,7 +19,7 @@ import {
 } from './query.ts';
 
 /** How one commit has changed the result of a query. */
-export interface QueryChange {
+export interface QueryResultChange {
   /** Documents that are new in the result, or have changed there. */
   shown: StoredDocument[];
   /** Documents that have changed and no longer match the query. */
@@ -56,7 +56,7 @@ export class LiveQueries {
    */
   watchQuery(
     query: Query,
-    listener: (difference: QueryChange) => void,
+    listener: (difference: QueryResultChange) => void,
   ): { answer: Iterable<StoredDocument[]>; stop: () => void } {
     const collection = lastSegment(query.collection);
     const isLong = query.limit !== undefined && query.limit > BATCH_SIZE;
@@ -102,7 +102,7 @@ interface Place {
 }
 
 class LiveQuery {
-  readonly listeners = new Set<(difference: QueryChange) => void>();
+  readonly listeners = new Set<(difference: QueryResultChange) => void>();
   private readonly documents: Documents;
   private readonly query: Query;
   /**
@@ -123,7 +123,7 @@ class LiveQuery {
     for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
   }
 
-  after(changes: DocumentChange[]): QueryChange | undefined {
+  after(changes: DocumentChange[]): QueryResultChange | undefined {
     const difference =
       this.query.limit === undefined ? this.among(changes) : this.turnPage(changes);
     return Object.values(difference).some((list: unknown[]) => list.length)
@@ -131,8 +131,8 @@ class LiveQuery {
       : undefined;
   }
 
-  private among(changes: DocumentChange[]): QueryChange {
-    const difference: QueryChange = { shown: [], left: [], deleted: [], pushedOut: [] };
+  private among(changes: DocumentChange[]): QueryResultChange {
+    const difference: QueryResultChange = { shown: [], left: [], deleted: [], pushedOut: [] };
     for (const { path, before, after } of changes) {
       if (this.belongs(after)) difference.shown.push(after);
       else if (this.belongs(before)) {
@@ -143,7 +143,7 @@ class LiveQuery {
     return difference;
   }
 
-  private turnPage(changes: DocumentChange[]): QueryChange {
+  private turnPage(changes: DocumentChange[]): QueryResultChange {
     const { query } = this;
     const end = this.page.at(-1);
     const changed = new Map(changes.map((change) => [change.path, change]));
@@ -168,7 +168,7 @@ class LiveQuery {
       ...this.extend(gone.length),
     ];
 
-    const difference: QueryChange = { shown, left: [], deleted: [], pushedOut: [] };
+    const difference: QueryResultChange = { shown, left: [], deleted: [], pushedOut: [] };
     const isShown = new Set(shown.map(({ path }) => path));
     for (const { path } of gone) {
       const { after } = changed.get(path)!;

@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { Documents, type StoredDocument } from './documents.ts';
-import { LiveQueries, type QueryChange } from './live.ts';
+import { LiveQueries, type QueryResultChange } from './live.ts';
 import {
   type Condition,
   type Cursor,
@@ -117,7 +117,7 @@ class Versions extends Map<string, number> {
     for (const { path, updated } of documents) this.set(path, updated);
   }
 
-  change({ shown, left, deleted, pushedOut }: QueryChange): void {
+  change({ shown, left, deleted, pushedOut }: QueryResultChange): void {
     for (const path of [...left.map((document) => document.path), ...deleted, ...pushedOut]) {
       this.delete(path);
     }

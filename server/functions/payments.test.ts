@@ -365,7 +365,7 @@ it.each<[string, sent: object, name: string, failed: object]>([
 it.each([
   ['the wallet has paid for the rest', 2, 0, { completed: true, mode: 'wallet' }],
   ['something is left to collect', 1, 10, { completed: false, details: { amount: 50 } }],
-])('updates the fee for cash if units are missing: %s', async (_, missing, charge, payment) => {
+])('updates the fee for cash if units are unavailable: %s', async (_, missing, charge, payment) => {
   await shop.db.update('payment/info', fee(10));
   await shop.order('o1', { products: [TEA, { ...TEA, productId: 'lamp', quantity: 1 }] });
   await shop.db.update('users/meera', { wallet: { balance: 350, cashback: 0 } });

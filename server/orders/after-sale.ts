@@ -1,12 +1,12 @@
 // Documents that follow an order later: the credit note for a refund, and the invoice of a customer who resells the products.
 import { type ResaleInput, type ResaleRecord, resaleOrder } from '../../common/resale.ts';
-import { withoutMissingUnits } from '../../common/supplied-lines.ts';
+import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { addressLines, readLetterhead } from '../papers/letterhead.ts';
+import { addressLines, readInvoiceContext } from '../papers/invoice-context.ts';
 import { type Order, readFields } from '../records.ts';
-import { type Invoice, createLetterhead } from './invoice.ts';
+import { type Invoice, createInvoiceHead } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 /** Makes the credit note of a returned order, if it had an invoice and money was refunded. */
@@ -16,11 +16,11 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
   if (!order || order.invoice?.status !== 'generated' || order.creditNote) return;
   const { returned } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
   if (!returned) return;
-  const head = await readLetterhead(host);
+  const head = await readInvoiceContext(host);
   const amount = head.money(returned);
   const bytes = await drawBill({
     title: 'Credit note',
-    ...createLetterhead(head, order, (order.invoice as Invoice).number),
+    ...createInvoiceHead(head, order, (order.invoice as Invoice).number),
     columns: [
       { name: 'Item', width: '*' },
       { name: 'Amount', width: 90, right: true },
@@ -48,7 +48,7 @@ export const recordResale = (
     if (order?.data.userId !== uid) throw permissionDenied();
     if (order.data.resale) return;
     const { reseller, customer, prices } = wish;
-    const sold = resaleOrder(withoutMissingUnits(order.data), prices);
+    const sold = resaleOrder(withoutUnavailableUnits(order.data), prices);
     const resale = { reseller, customer, order: { ...sold, createdAt: host.now() } };
     documents.update(order.path, { resale });
   });
@@ -59,7 +59,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const order = (await host.db.get<Order>(path))?.data;
   const resale = order?.resale as Resale | undefined;
   if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
-  const { money, day, taxNumber } = await readLetterhead(host);
+  const { money, day, taxNumber } = await readInvoiceContext(host);
   const { reseller, customer } = resale;
   const { priceDetails, products, createdAt } = resale.order;
   const bytes = await drawBill({

@@ -16,7 +16,7 @@ import {
   type OrderAccount,
   type Progress,
   progressOf,
-  readOrderAccount,
+  readOrderLedger,
   subscriptionsIn,
 } from './worth.ts';
 
@@ -133,7 +133,7 @@ async function savedSince(documents: Transaction, { id, data }: Doc<Order>, from
     orderBy: [['createdAt', 'desc']],
   });
   const others = since.filter((order) => order.id !== id);
-  const accounts = await Promise.all(others.map((one) => readOrderAccount(documents, one.id)));
+  const accounts = await Promise.all(others.map((one) => readOrderLedger(documents, one.id)));
   return accounts.reduce((sum, account) => sum + (account ? calculateSavings(account) : 0), 0);
 }
 

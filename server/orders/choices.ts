@@ -24,7 +24,7 @@ import type { LineChoice } from './catalogue-line.ts';
 import { parseSchedule } from './payment-record.ts';
 
 /** The fields of a new order that the server reads. It ignores all others that a phone sends, also in the lines. */
-export type SentOrder = Partial<
+export type SubmittedOrder = Partial<
   Pick<
     Order,
     | 'address'
@@ -104,7 +104,7 @@ const plainAddress = (address?: Address): Address | undefined =>
   address?.pincode ? { ...address, pincode: latinDigits(String(address.pincode)) } : address;
 
 /** Parses the choices that the price depends on. `uid` is empty for guests, who can see prices too. */
-export const parseChoices = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
+export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
   address: plainAddress(sent.address),
@@ -114,7 +114,7 @@ export const parseChoices = (sent: SentOrder, uid = '', isByStaff = false): Orde
 });
 
 /** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */
-export function parseDetails(sent: SentOrder, zone: string, question = ''): Fields {
+export function parseDetails(sent: SubmittedOrder, zone: string, question = ''): Fields {
   const address = plainAddress(sent.address);
   const { billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;

@@ -6,7 +6,7 @@ import type { WalletBalances } from '../../common/payment.ts';
 import { type Ledger, totalHeld } from '../ledger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Bill } from '../papers/bill.ts';
-import { readLetterhead } from '../papers/letterhead.ts';
+import { readInvoiceContext } from '../papers/invoice-context.ts';
 import type { Order } from '../records.ts';
 import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '../test-store.ts';
 import { createInvoiceBill } from './invoice.ts';
@@ -188,7 +188,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
   await shop.order(id, sent, { status: 'Pending', deliveryAgentId: 'dev' });
   const read = async () => (await shop.read<Order>(`orders/${id}`))!;
   const milk = `subscriptions/${id}-${bought.findIndex(({ name }) => name === 'milk')}`;
-  const head = { ...(await readLetterhead(shop)), money: String };
+  const head = { ...(await readInvoiceContext(shop)), money: String };
   const told: string[] = [`${JSON.stringify(bought)} ${hasCoupon} ${isMember} ${isPaidFirst}`];
   let outside = 0;
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { FEATURES, openTestStore, type TestStore } from '../test-store.ts';
 import { priceOrder } from './priced-order.ts';
-import { parseLines, type SentOrder } from './choices.ts';
+import { parseLines, type SubmittedOrder } from './choices.ts';
 
 let shop: TestStore;
 beforeEach(async () => {
@@ -55,7 +55,7 @@ const goods = [
   { ...forged, productId: 'lamp', quantity: 9, orderType: 'free' },
 ];
 
-async function offerFor(products: object[], sent: Partial<SentOrder> = {}) {
+async function offerFor(products: object[], sent: Partial<SubmittedOrder> = {}) {
   const { address = { pincode: '1' }, couponId, deliveryOption, storePickupObj } = sent;
   const { order, problem } = await priceOrder(shop, {
     uid: 'meera',
@@ -75,7 +75,7 @@ const isMember = (more: object) => ({
   membership: { isMember: true, planConfig: { ...benefits, ...more } },
 });
 
-it.each<[string, SentOrder, object, number | undefined, boolean?]>([
+it.each<[string, SubmittedOrder, object, number | undefined, boolean?]>([
   ['without any discount', {}, {}, 424, true],
   ['with a coupon', { couponId: 'ten' }, {}, 389.9],
   ['with a coupon, for a member', { couponId: 'ten' }, isMember({}), 359.21],
@@ -191,7 +191,7 @@ it.each(['quotation', undefined])(
 
 it.each<[string, Fields]>([
   ['a price below 0', { prodPrice: -200 }],
-  ['a price that is no number', { prodPrice: 'cheap' }],
+  ["a price that isn't a number", { prodPrice: 'cheap' }],
   [
     'a quantity price below 0',
     { priceSlabs: { active: true, singleSlabs: [{ qty: [1, 9], price: -90, mrp: 0 }] } },

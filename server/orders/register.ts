@@ -10,10 +10,7 @@ import { isOpenQuotation, type OrderLedger, orderLedgerPath } from './order-ledg
 
 const FIRST_ORDER = 1001;
 
-const counterPath = (counter: string) => `counters/${counter}`;
-
-/** Returns the `busyPaths` for a transaction that uses `prepareNextNumber`, so that such transactions take turns. */
-export const counterBusyPaths = (counter: string) => [counterPath(counter)];
+export const counterPath = (counter: string) => `counters/${counter}`;
 
 /** Reads the next number of a counter; `take` uses it up. Call this before the transaction's first write. */
 export async function prepareNextNumber(
@@ -38,50 +35,53 @@ export async function ensureRegistered(host: Host, id: string): Promise<Doc<Orde
 
 /** Registers an order; safe to retry. `isChanged` repeats it for an order that has been registered before and has changed. */
 export async function registerOrder(host: Host, id: string, isChanged = false): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const found = await documents.get<Order>(`orders/${id}`);
-    if (!found) return;
-    const order = found.data;
-    const { userId, msgId } = order;
-    const isRequest = isOpenQuotation(order);
-    const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
-    const [number, ledger, notice, customer, vendors, createCode] = await Promise.all([
-      prepareNextNumber(documents, 'orders', FIRST_ORDER),
-      documents.get<OrderLedger>(orderLedgerPath(id)),
-      documents.get(noticePath),
-      documents.get<User>(`users/${userId}`),
-      vendorsOf(documents, order.products),
-      prepareDeliveryCode(documents, id),
-    ]);
-    // A quotation has its number before it is agreed on, but no stock. So it has to be registered again then.
-    const isKnown = order.orderId && (isRequest || ledger?.data.stock);
-    if (isKnown && !isChanged) return;
-    const signUpField = await signUpAnswer(documents, customer?.data);
-    const agent = isRequest ? undefined : await ownAgent(documents, order, customer?.data);
+  await host.db.transaction(
+    async (documents) => {
+      const found = await documents.get<Order>(`orders/${id}`);
+      if (!found) return;
+      const order = found.data;
+      const { userId, msgId } = order;
+      const isRequest = isOpenQuotation(order);
+      const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
+      const [number, ledger, notice, customer, vendors, createCode] = await Promise.all([
+        prepareNextNumber(documents, 'orders', FIRST_ORDER),
+        documents.get<OrderLedger>(orderLedgerPath(id)),
+        documents.get(noticePath),
+        documents.get<User>(`users/${userId}`),
+        vendorsOf(documents, order.products),
+        prepareDeliveryCode(documents, id),
+      ]);
+      // A quotation has its number before it is agreed on, but no stock. So it has to be registered again then.
+      const isKnown = order.orderId && (isRequest || ledger?.data.stock);
+      if (isKnown && !isChanged) return;
+      const signUpField = await signUpAnswer(documents, customer?.data);
+      const agent = isRequest ? undefined : await ownAgent(documents, order, customer?.data);
 
-    if (!order.orderId) number.take();
-    if (!isRequest && !isStorePickup(order)) createCode();
-    const orderId = order.orderId ?? number.number;
-    const createdAt = order.createdAt ?? host.now();
-    documents.update(found.path, {
-      orderId,
-      timeline: { Pending: { time: createdAt }, ...order.timeline },
-      ...(signUpField && { signUpField }),
-      ...(agent && { deliveryAgentId: agent, deliveryStatus: 'notStarted' }),
-      ...(!isRequest && toPrepare(order, vendors)),
-    });
-    if (notice) return;
-    const isByStaff = order.metaData?.source === 'manual' && order.status === 'Confirmed';
-    documents.set(noticePath, {
-      type: 'order',
-      author: isByStaff ? 'admin' : 'user',
-      status: isByStaff ? 'Confirmed' : 'Pending',
-      orderId,
-      createdAt,
-      isRead: true,
-      published: true,
-    });
-  }, counterBusyPaths('orders'));
+      if (!order.orderId) number.take();
+      if (!isRequest && !isStorePickup(order)) createCode();
+      const orderId = order.orderId ?? number.number;
+      const createdAt = order.createdAt ?? host.now();
+      documents.update(found.path, {
+        orderId,
+        timeline: { Pending: { time: createdAt }, ...order.timeline },
+        ...(signUpField && { signUpField }),
+        ...(agent && { deliveryAgentId: agent, deliveryStatus: 'notStarted' }),
+        ...(!isRequest && toPrepare(order, vendors)),
+      });
+      if (notice) return;
+      const isByStaff = order.metaData?.source === 'manual' && order.status === 'Confirmed';
+      documents.set(noticePath, {
+        type: 'order',
+        author: isByStaff ? 'admin' : 'user',
+        status: isByStaff ? 'Confirmed' : 'Pending',
+        orderId,
+        createdAt,
+        isRead: true,
+        published: true,
+      });
+    },
+    [counterPath('orders')],
+  );
 }
 
 /** Returns the customer's answer to the store's own question at sign-up. */

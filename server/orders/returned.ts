@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
-import { type OrderAccount, amountSettledElsewhere, readOrderAccount } from './worth.ts';
+import { type OrderAccount, amountSettledElsewhere, readOrderLedger } from './worth.ts';
 
 /**
  * Marks an order as returned, and refunds the amount. Returns false if the order can't be returned, or this amount can't be
@@ -42,7 +42,7 @@ export function calculateRefundable({ order, ledger, plans }: OrderAccount): Ref
 
 const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
   host.db.transaction(async (documents) => {
-    const account = await readOrderAccount(documents, id);
+    const account = await readOrderLedger(documents, id);
     if (!account) return false;
     const { order, ledger } = account;
     const { orderId, status, userId: uid } = order.data;

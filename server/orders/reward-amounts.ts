@@ -2,7 +2,7 @@
 import { roundToCents } from '../../common/money.ts';
 import { hasEndedEarly } from '../../common/order-status.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
-import { withoutMissingUnits } from '../../common/supplied-lines.ts';
+import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { RewardTerms, Rewards } from './order-ledger.ts';
@@ -39,9 +39,12 @@ export function calculateRewards(
 /** Returns what a membership saves its customer on this order. */
 export function calculateSavings({ order, ledger, plans }: OrderAccount): number {
   if (hasEndedEarly(order.data) && rewardablePrice({ order, ledger }) === 0) return 0;
-  return withoutMissingUnits(order.data).reduce((sum, { membershipDiscount = 0, quantity }, at) => {
-    const plan = plans.find(({ path }) => path === `subscriptions/${order.id}-${at}`);
-    const part = quantity / order.data.products[at]!.quantity;
-    return sum + membershipDiscount * part * (plan?.made ?? 1);
-  }, ledger.savedDelivery ?? 0);
+  return withoutUnavailableUnits(order.data).reduce(
+    (sum, { membershipDiscount = 0, quantity }, at) => {
+      const plan = plans.find(({ path }) => path === `subscriptions/${order.id}-${at}`);
+      const part = quantity / order.data.products[at]!.quantity;
+      return sum + membershipDiscount * part * (plan?.made ?? 1);
+    },
+    ledger.savedDelivery ?? 0,
+  );
 }

@@ -74,7 +74,7 @@ it('gives rewards for the deliveries of a subscription, but not for buying it', 
   expect(await earned()).toEqual([20, 14]);
 });
 
-it('removes a gift if the customer orders less, but not if units are missing', async () => {
+it('removes a gift if the customer orders less, but not if units are unavailable', async () => {
   await shop.db.update('settings/store', { freeProducts: [gift] });
   await shop.db.update('payment/info', { autoConfirmOrder: false });
   const place = (quantity: number) => {

@@ -9,14 +9,14 @@ import { prepareInvitation } from '../referral.ts';
 import { prepareWalletChanges, walletBalancesOf } from '../wallet.ts';
 import { calculateRewards, rewardablePrice } from './reward-amounts.ts';
 import { type OrderLedger, orderLedgerPath, type RewardTerms } from './order-ledger.ts';
-import { type OrderAccount, readOrderAccount } from './worth.ts';
+import { type OrderAccount, readOrderLedger } from './worth.ts';
 
 type Entry = { ledger: Pick<OrderLedger, 'earned' | 'terms'>; write: () => void } | undefined;
 
 /** Credits the rewards for an order. If the order changes later, calling this again adjusts them. */
 export const updateRewards = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const account = await readOrderAccount(documents, id);
+    const account = await readOrderLedger(documents, id);
     if (!account) return;
     const entry = account.ledger.terms
       ? await prepareDifference(documents, account, account.ledger.terms)

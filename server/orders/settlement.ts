@@ -9,7 +9,7 @@ import { prepareEndOfSubscriptions } from './binding.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareRestock, withoutMissing } from './stock.ts';
-import { type OrderAccount, calculateWorth, readOrderAccount } from './worth.ts';
+import { type OrderAccount, calculateWorth, readOrderLedger } from './worth.ts';
 
 /** Returns the fields in which the customer sees how much was refunded. */
 export const refundFields = ({ payment }: Order, amount: number): Fields =>
@@ -55,7 +55,7 @@ export async function prepareSettlement(
  */
 export async function settleOrder(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const account = await readOrderAccount(documents, id);
+    const account = await readOrderLedger(documents, id);
     if (!account) return;
     const { order } = account;
     const isOver = isCancelledOrRejected(order.data);

@@ -13,28 +13,31 @@ import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
 import { ensureRegistered } from './register.ts';
 import { cancelledByText } from './steps.ts';
-import { type OrderAccount, readOrderAccount } from './worth.ts';
+import { type OrderAccount, readOrderLedger } from './worth.ts';
 
 /** Who took the units off, as in "Anita (Store)". */
 type By = string;
 
-/** Returns all missing units of the order. Missing units never come back, because the customer may have got a refund for them. */
-function missingFrom(order: Order, wanted: Units): Units {
+/**
+ * Returns all unavailable units of the order. Unavailable units never come back, because the customer may have got a refund for
+ * them.
+ */
+function unavailableUnits(order: Order, wanted: Units): Units {
   const units = order.products.map((line, position) => {
     const before = order.unavailable?.[position] ?? 0;
     // Subscriptions and memberships that have been paid for are settled when they end, so nothing is taken off them.
     const isRunning = !isPackedWithOrder(order, line) && isPaidFor(order);
     return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
   });
-  return Object.fromEntries([...units.entries()].filter(([, missing]) => missing > 0));
+  return Object.fromEntries([...units.entries()].filter(([, unavailable]) => unavailable > 0));
 }
 
-/** Shows the missing units to the line's vendor. */
-const seenByVendor = (line: Line, missing = 0): Line => {
+/** Shows the unavailable units to the line's vendor. */
+const seenByVendor = (line: Line, unavailable = 0): Line => {
   const { vendorStatus: own, quantity } = line;
-  if (!own || missing <= own.unavailableQty) return line;
-  const status = missing === quantity ? 'cancelled' : own.status;
-  return { ...line, vendorStatus: { ...own, unavailableQty: missing, status } };
+  if (!own || unavailable <= own.unavailableQty) return line;
+  const status = unavailable === quantity ? 'cancelled' : own.status;
+  return { ...line, vendorStatus: { ...own, unavailableQty: unavailable, status } };
 };
 
 /**
@@ -47,9 +50,9 @@ export async function prepareRemoval(
   units: Units,
   by: By,
 ): Promise<() => boolean> {
-  const missing = missingFrom(order.data, units);
-  const products = order.data.products.map((line, at) => seenByVendor(line, missing[at]));
-  const isOver = hasNoGoodsLeft(order.data, missing);
+  const unavailable = unavailableUnits(order.data, units);
+  const products = order.data.products.map((line, at) => seenByVendor(line, unavailable[at]));
+  const isOver = hasNoGoodsLeft(order.data, unavailable);
   const write = await prepareChange(
     documents,
     {
@@ -58,7 +61,7 @@ export async function prepareRemoval(
       // From now on, the customer can't replace the order with a new version.
       ledger: { ...account.ledger, isTouched: true },
     },
-    { missing },
+    { missing: unavailable },
     isOver ? { status: 'Cancelled', cancelData: { reason: fillSentence('notAvailable'), by } } : {},
   );
   return () => {
@@ -82,7 +85,7 @@ export async function removeUnits(
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
     isCancelled = false;
-    const account = await readOrderAccount(documents, id);
+    const account = await readOrderLedger(documents, id);
     if (!account) throw permissionDenied();
     const { data } = account.order;
     const verdict = checkOrderStep(person, data, 'takeOff');

@@ -16,7 +16,7 @@ const order = (...lines: Own[]) => ({
   vendors: ['vikram', 'farm'].map((id) => ({ id, status: 'notSet', vendor: {} })),
 });
 
-/** Returns Vikram's lines as his screen showed them, with the units that are missing now. */
+/** Returns Vikram's lines as his screen showed them, with the units that are unavailable now. */
 const seen = ({ products }: Pick<Order, 'products'>, missing: number[] = []) =>
   products.flatMap(({ quantity, vendorStatus }, index) =>
     vendorStatus?.id === 'vikram'
@@ -134,7 +134,7 @@ it('lets vendors and the customer change only their own parts of an order', asyn
 it.each([
   ['dev', 100],
   ['anita', 150],
-])('with cash noted by %s, a missing unit leaves %d in the wallet', async (uid, first) => {
+])('with cash noted by %s, an unavailable unit leaves %d in the wallet', async (uid, first) => {
   const shop = await openTestStore();
   await shop.db.set('users/vikram', { role: 'vendor' });
   const { products, vendors } = order(['vikram', 'notSet']);

@@ -9,7 +9,7 @@ import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { areRemoved, prepareRemoval } from './take-off.ts';
-import { readOrderAccount } from './worth.ts';
+import { readOrderLedger } from './worth.ts';
 
 /** Returns the order's lines and vendors after a vendor's step. */
 export function withVendorStatus(
@@ -45,7 +45,7 @@ export async function changeVendorStatus(
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
     isCancelled = false;
-    const account = await readOrderAccount(documents, id);
+    const account = await readOrderLedger(documents, id);
     if (!account) throw permissionDenied();
     const { data, path } = account.order;
     const { products, vendors } = data;
@@ -60,12 +60,12 @@ export async function changeVendorStatus(
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
     if (verdict !== 'yes') return resultOf(verdict);
     if (!isDeepStrictEqual(own, shown)) return resultOf('lines');
-    const missing = missingBy(changes.products, vendor);
-    // Units that the customer has received can't be missing.
-    if (data.status === 'Delivered' && !areRemoved(data, missing)) return resultOf('Delivered');
+    const unavailable = unavailableUnitsOf(changes.products, vendor);
+    // Units that the customer has received can't be unavailable.
+    if (data.status === 'Delivered' && !areRemoved(data, unavailable)) return resultOf('Delivered');
     // Units that the vendor can't supply are taken off the order, as if the staff had done it.
     const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
-    const write = await prepareRemoval(documents, changed, missing, `${name} (vendor)`);
+    const write = await prepareRemoval(documents, changed, unavailable, `${name} (vendor)`);
     documents.update(path, { ...changes });
     isCancelled = write();
     return resultOf('done');
@@ -74,7 +74,7 @@ export async function changeVendorStatus(
   return answer;
 }
 
-const missingBy = (products: Line[], vendor: string): Units =>
+const unavailableUnitsOf = (products: Line[], vendor: string): Units =>
   Object.fromEntries(
     products.flatMap(({ quantity, vendorStatus: own }, position) => {
       if (own?.id !== vendor) return [];

@@ -9,7 +9,7 @@ import { isSubscriptionOrMembership } from '../../common/supplied-lines.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Doc } from '../db.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { readLetterhead } from '../papers/letterhead.ts';
+import { readInvoiceContext } from '../papers/invoice-context.ts';
 import type { Line, Order } from '../records.ts';
 import { runDaily } from '../triggers/daily.ts';
 import {
@@ -249,7 +249,7 @@ async function live(shop: TestStore, life: number, roll: (sides: number) => numb
 
 /** Checks that price card, invoice and record show the same total, and that the order shows all refunds. */
 async function checkPapers(shop: TestStore, orders: Doc<Order>[], why: string): Promise<void> {
-  const head = { ...(await readLetterhead(shop)), money: String };
+  const head = { ...(await readInvoiceContext(shop)), money: String };
   for (const { id, data: order } of orders) {
     const { payment, stillInTotal = 0, totalAmountToPaid, userId } = order;
     const moves = await shop.db.query<{ amount: number }>(`users/${userId}/walletTransactions`);

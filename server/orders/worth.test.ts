@@ -36,9 +36,9 @@ const plan: StartedSubscription = {
 
 it.each<[string, Partial<Order>, OrderLedger, StartedSubscription[], number]>([
   ['only products', {}, {}, [], 240],
-  ['missing units have left the total', { unavailablePrice: 50 }, {}, [], 240],
+  ['unavailable units have left the total', { unavailablePrice: 50 }, {}, [], 240],
   [
-    'units went missing before and after the payment',
+    'units became unavailable before and after the payment',
     { unavailablePrice: 50, stillInTotal: 30 },
     {},
     [],
@@ -73,7 +73,7 @@ it.each<[string, Partial<Order>, Partial<Order>]>([
   ['paid in cash', { payment: { ...cash, completed: true } }, { totalAmountToPaid: 450 }],
   ['not paid yet', { payment: { ...cash, mode: null } }, { totalAmountToPaid: 450 }],
   [
-    'other units were missing before',
+    'other units were unavailable before',
     { unavailable: { 0: 2 }, unavailablePrice: 100 },
     { unavailablePrice: 100 },
   ],
@@ -82,7 +82,7 @@ it.each<[string, Partial<Order>, Partial<Order>]>([
     { products: [TEA, { ...LAMP, orderType: 'free' }], unavailable: { 0: 1 } },
     { status: 'Cancelled' },
   ],
-])('recalculates an order with a missing unit: %s', async (_, order, changes) => {
+])('recalculates an order with an unavailable unit: %s', async (_, order, changes) => {
   const shop = await openTestStore();
   const known = { orderId: 1, userId: 'meera', status: 'Confirmed', createdAt: shop.now() };
   const products = [{ ...TEA, quantity: 3 }];

@@ -66,7 +66,7 @@ export function withReceived(ledger: OrderLedger, order: Order): OrderLedger {
   return { ...ledger, received: Math.max(0, roundToCents(amountOutsideApp(order))) };
 }
 
-export async function readOrderAccount(
+export async function readOrderLedger(
   documents: Transaction,
   id: string,
 ): Promise<OrderAccount | undefined> {

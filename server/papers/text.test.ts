@@ -2,7 +2,7 @@ import { inflateSync } from 'node:zlib';
 import type { Font } from 'fontkit';
 import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
-import { joinParts } from './letterhead.ts';
+import { joinParts } from './invoice-context.ts';
 import { loadFonts, splitIntoRuns } from './fonts.ts';
 import { drawText } from './text.ts';
 

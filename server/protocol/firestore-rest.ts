@@ -12,7 +12,7 @@ import {
   type SentQuery,
   type SentWrite,
   documentName,
-  expectFewWrites,
+  expectBatchWithinLimit,
   parseQuery,
   parseWrites,
   toSentDocument,
@@ -33,7 +33,7 @@ const METHODS: Record<string, (call: Call, body: never) => object> = {
   batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
     const readTime = formatTimestamp(guard.documents.time);
     // Sends each document only once, as the hosted database does. A large one would take long to send 500 times.
-    return [...new Set(expectFewWrites(documents))].map((name) => {
+    return [...new Set(expectBatchWithinLimit(documents))].map((name) => {
       const path = parseReference(name);
       const document = guard.documents.read(path);
       guard.demandGet(who, path, document);

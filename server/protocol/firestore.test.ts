@@ -10,7 +10,7 @@ import { Allowance } from './allowance.ts';
 import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
 import { openPort } from './test-port.ts';
-import { freeMemory } from './memory-limit.ts';
+import { endRequestsToFreeMemory } from './memory-limit.ts';
 
 const yes = () => ({ allowed: true, place: '' });
 let isBlocked = false;
@@ -258,7 +258,7 @@ it('closes only the channels of clients that never read their messages', async (
   const text = 'x'.repeat(1_000_000);
   for (let n = 0; n < 10; n++) set('large', { n, text });
   await setImmediate();
-  freeMemory();
+  endRequestsToFreeMemory();
   const statuses = [other, ...slow].map(async (channel) => (await post(channel, 1)).status);
   expect(await Promise.all(statuses)).toEqual([200, ...slow.map(() => 400)]);
 });

@@ -3,7 +3,7 @@ import type { Requester } from '../database/access.ts';
 import { formatTimestamp } from '../database/clock.ts';
 import { BATCH_SIZE, type Documents, type StoredDocument } from '../database/documents.ts';
 import { invalidArgument } from '../database/errors.ts';
-import type { LiveQueries, QueryChange } from '../database/live.ts';
+import type { LiveQueries, QueryResultChange } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
 import { parseReference } from '../database/values.ts';
 import type { Guard } from './guard.ts';
@@ -181,7 +181,7 @@ export class ListenConversation implements Conversation {
     this.finish(followed);
   }
 
-  private change(targetId: number, { shown, left, deleted, pushedOut }: QueryChange): void {
+  private change(targetId: number, { shown, left, deleted, pushedOut }: QueryResultChange): void {
     for (const document of shown) this.show(document, targetId);
     for (const document of left) {
       // Sends the changed document if the user may still read it.

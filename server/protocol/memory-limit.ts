@@ -10,14 +10,17 @@ export interface MemoryUse {
   close(): void;
 }
 
-/** Most memory that all clients together may use, in bytes or characters. The process itself takes up to five times as much. */
+/**
+ * The maximum amount of memory that all clients together may use, in bytes or characters. The process itself takes up to five
+ * times as much.
+ */
 const MOST_KEPT = 100_000_000;
 
 /** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
 export const memoryUses = new Map<object, MemoryUse>();
 
 /** Ends requests and channels if they use too much memory. Called every 50 ms. */
-export function freeMemory(): void {
+export function endRequestsToFreeMemory(): void {
   for (const one of findLargestUses(memoryUses.values())) one.close();
 }
 

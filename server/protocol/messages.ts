@@ -68,7 +68,7 @@ export function parseQuery(parent: string, sent: SentQuery): Query {
 
 function count(value?: number): number | undefined {
   if (value === undefined || (Number.isSafeInteger(value) && value >= 0)) return value;
-  throw invalidArgument(`"${value}" is no number of documents.`);
+  throw invalidArgument(`"${value}" isn't a number of documents.`);
 }
 
 const cursorFrom = (sent?: { values?: Value[]; before?: boolean }): Cursor | undefined =>
@@ -134,19 +134,19 @@ export interface SentWrite {
 }
 
 /**
- * Most documents in one request, because other requests have to wait while the access rules are checked for all of them. No cart
- * has more lines.
+ * The maximum number of documents in one request, because other requests have to wait while the access rules are checked for all
+ * of them. No cart has more lines.
  */
 const MOST_AT_ONCE = 500;
 
-export function expectFewWrites<T>(sent: T[]): T[] {
+export function expectBatchWithinLimit<T>(sent: T[]): T[] {
   if (sent.length > MOST_AT_ONCE)
     throw invalidArgument(`A request may be for ${MOST_AT_ONCE} documents at most.`);
   return sent;
 }
 
 export const parseWrites = (sent: SentWrite[] = []): Write[] =>
-  expectFewWrites(sent).map(writeFrom);
+  expectBatchWithinLimit(sent).map(writeFrom);
 
 function writeFrom(sent: SentWrite): Write {
   const { exists, updateTime } = sent.currentDocument ?? {};

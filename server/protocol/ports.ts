@@ -4,7 +4,7 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
 import { addressOf } from './http.ts';
-import { freeMemory, memoryUses } from './memory-limit.ts';
+import { endRequestsToFreeMemory, memoryUses } from './memory-limit.ts';
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -15,7 +15,7 @@ export class Ports {
 
   /** Opens all ports, each with its request handler. Throws a `StartError` if one of them can't be opened. */
   async take(host: string, answers: Record<number, RequestHandler>): Promise<void> {
-    setInterval(freeMemory, 50).unref();
+    setInterval(endRequestsToFreeMemory, 50).unref();
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
         listen(host, Number(port), (request, response) => {

@@ -1,7 +1,7 @@
 // The cloud reports writes late, twice, in another sequence or several at once. The result must always be the same.
 import { describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
-import { docFrom } from '../hosts/local/db.ts';
+import { toDoc } from '../hosts/local/db.ts';
 import { openTestStore, TEA } from '../test-store.ts';
 import { triggers } from './all.ts';
 import { runTriggers } from './run.ts';
@@ -15,7 +15,7 @@ async function quietShop() {
   const news: News[] = [];
   shop.background.written = (changes, by) => {
     for (const { path, before, after: written } of changes) {
-      const [was, left] = [before, written].map((doc) => doc && docFrom(doc));
+      const [was, left] = [before, written].map((doc) => doc && toDoc(doc));
       news.push({ path, before: was, written: left, at: new Date(), by: by || undefined });
     }
   };

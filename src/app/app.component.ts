@@ -14,7 +14,7 @@ import { LogglyLoggerService } from './core/loggly-logger.service';
 import { replaceMissingPictures } from './core/ui/image-preloader.directive';
 import { retryWhileOffline } from './core/network/retry-while-offline';
 import { inPhoneApp } from './core/platform/app';
-import { focusHeadings } from './core/ui/screen-readers';
+import { focusHeadingOfEachScreen } from './core/ui/screen-readers';
 import { ServerFunctions } from './core/network/server-functions';
 import { Session } from './core/session';
 
@@ -55,7 +55,7 @@ export class AppComponent {
     replaceMissingPictures();
     this.initializeApp();
     void this.firstScreen.stands.then(() => {
-      focusHeadings();
+      focusHeadingOfEachScreen();
       return retryWhileOffline(() => import('./core/start/after-first-screen'));
     });
     setTimeout(() => void this.loadMenu(), menuAfter);

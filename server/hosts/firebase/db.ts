@@ -21,7 +21,7 @@ import {
 } from '../../db.ts';
 import { createQueue, createQueues } from '../../queue.ts';
 
-/** Most attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
+/** The maximum number of attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
 
 export class FirebaseDb implements Db {
@@ -36,7 +36,7 @@ export class FirebaseDb implements Db {
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
-    return docFrom(await this.store.doc(path).get());
+    return toDoc(await this.store.doc(path).get());
   }
 
   async query<T = Fields>(collection: string, query?: Query): Promise<Doc<T>[]> {
@@ -93,7 +93,7 @@ export class FirebaseDb implements Db {
   private within(run: StoredTransaction): Transaction {
     const at = (path: string) => this.store.doc(path);
     return {
-      get: async (path) => docFrom(await run.get(at(path))),
+      get: async (path) => toDoc(await run.get(at(path))),
       query: async (collection, query) => docsFrom(await run.get(this.queryFor(collection, query))),
       set: (path, data, how) => void run.set(at(path), stored(data), how ?? {}),
       update: (path, changes) => {
@@ -115,13 +115,13 @@ export class FirebaseDb implements Db {
   }
 }
 
-export const docFrom = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined =>
+export const toDoc = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined =>
   found.exists
     ? { id: found.id, path: found.ref.path, data: loaded(found.data()) as T }
     : undefined;
 
 const docsFrom = <T>({ docs }: { docs: DocumentSnapshot[] }) =>
-  docs.map((found) => docFrom<T>(found)!);
+  docs.map((found) => toDoc<T>(found)!);
 
 /** Converts a value from Firestore's types to the server's own. */
 function loaded(value: unknown): unknown {

@@ -9,7 +9,7 @@ import type { Host } from '../../host.ts';
 import { runTriggers } from '../../triggers/run.ts';
 import type { Trigger } from '../../triggers/trigger.ts';
 import { createQueues } from '../../queue.ts';
-import { docFrom } from './db.ts';
+import { toDoc } from './db.ts';
 
 const HOUR = 3_600_000;
 
@@ -66,8 +66,8 @@ async function follow(
   const { document: path, data } = event;
   const failure = await runTriggers(host, group, {
     path,
-    before: data && docFrom(data.before),
-    written: data && docFrom(data.after),
+    before: data && toDoc(data.before),
+    written: data && toDoc(data.after),
     at: new Date(event.time),
     by,
   });

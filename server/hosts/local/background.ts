@@ -5,7 +5,7 @@ import type { FileTrigger, NewFile, Trigger } from '../../triggers/trigger.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
 import { currentPerson, runFor } from '../../fair-turns.ts';
-import { docFrom } from './db.ts';
+import { toDoc } from './db.ts';
 
 /** A write that may have triggers. `before` and `after` are the document's fields in their stored form. */
 interface Written {
@@ -179,8 +179,8 @@ export class Background {
 
 const withDocs = ({ path, before, after, at, by }: Written) => ({
   path,
-  before: before && docFrom({ path, fields: before }),
-  written: after && docFrom({ path, fields: after }),
+  before: before && toDoc({ path, fields: before }),
+  written: after && toDoc({ path, fields: after }),
   at: new Date(at),
   by,
 });

@@ -23,7 +23,7 @@ import type { Transform, Write } from '../../database/writes.ts';
 import { withoutYielding, yieldToOthers } from '../../fair-turns.ts';
 import { createQueue } from '../../queue.ts';
 
-/** Most attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
+/** The maximum number of attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
 
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
@@ -41,14 +41,14 @@ export class LocalDb implements Db {
     await yieldToOthers();
     checkPath(path);
     const found = this.documents.read(path);
-    return found && (docFrom(found) as Doc<T>);
+    return found && (toDoc(found) as Doc<T>);
   }
 
   async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
     const found: Doc[] = [];
     await yieldToOthers();
     for (const piece of this.documents.pieces(queryFor(collection, query))) {
-      for (const document of piece) found.push(docFrom(document));
+      for (const document of piece) found.push(toDoc(document));
       await yieldToOthers();
     }
     return found as Doc<T>[];
@@ -132,12 +132,12 @@ class Attempt implements Transaction {
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
     checkPath(path);
     const [found] = this.read(() => [this.documents.read(path)]);
-    return found && (docFrom(found) as Doc<T>);
+    return found && (toDoc(found) as Doc<T>);
   }
 
   async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
     const asked = queryFor(collection, query);
-    return this.read(() => this.documents.query(asked)).map((found) => docFrom(found!)) as Doc<T>[];
+    return this.read(() => this.documents.query(asked)).map((found) => toDoc(found!)) as Doc<T>[];
   }
 
   set(path: string, data: Fields, how?: { merge: boolean }): void {
@@ -170,7 +170,7 @@ class Attempt implements Transaction {
 const stateOf = (documents: (StoredDocument | undefined)[]) =>
   documents.map((document) => document && `${document.path} ${document.updated}`).join('\n');
 
-export const docFrom = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>): Doc => ({
+export const toDoc = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>): Doc => ({
   id: lastSegment(path),
   path,
   data: decode(fields),

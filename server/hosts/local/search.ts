@@ -7,7 +7,7 @@ import type { Db } from '../../db.ts';
 import { yieldToOthers } from '../../fair-turns.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
-import { docFrom } from './db.ts';
+import { toDoc } from './db.ts';
 
 export interface SearchQuery {
   text: string;
@@ -76,7 +76,7 @@ const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
 /** A search term that every record has. */
 export const EVERY_RECORD = '":"';
 
-/** Most words of a query that are used. The others are ignored. */
+/** The maximum number of words of a query that are used. The others are ignored. */
 const MOST_WORDS = 20;
 
 /** Returns the different words that a query searches for. */
@@ -126,7 +126,7 @@ export class LocalSearch implements Search {
     const regions = await readPlaceRegions(db);
     const add = (found: StoredDocument) => {
       try {
-        this.put(searchRecord(docFrom(found), regions));
+        this.put(searchRecord(toDoc(found), regions));
       } catch (error) {
         // Vendors write their products themselves. An invalid one must not keep the server from starting.
         console.error(`${found.path} can't be searched for:`, error);

@@ -22,7 +22,7 @@ it.each([
   expect(isEmail(text)).toBe(accepted);
 });
 
-it('rejects a long text that is no e-mail address within 0.1 seconds', () => {
+it("rejects a long text that isn't an e-mail address within 0.1 seconds", () => {
   const start = performance.now();
   expect(isEmail(`${'a'.repeat(100)}!`)).toBe(false);
   expect(performance.now() - start).toBeLessThan(100);

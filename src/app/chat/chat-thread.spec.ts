@@ -1,6 +1,6 @@
 import { readNotice } from '../../../common/order-notice.ts';
 import { type Author, type ChatMessage, createTextMessage } from './chat-message';
-import { isConversationOpen, messagePreview, unreadCounter } from './chat-thread';
+import { isConversationOpen, messagePreview, unreadCounterField } from './chat-thread';
 
 it.each<[string, Author | undefined, object, string, boolean]>([
   ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs', false],
@@ -30,7 +30,7 @@ it.each<[string, Author | undefined, object, string, boolean]>([
 ])(
   'picks the unread counter, and returns whether the recipient has the chat open: %s',
   (_case, author, thread, counter, seen) => {
-    expect(unreadCounter({ author })).toBe(counter);
+    expect(unreadCounterField({ author })).toBe(counter);
     expect(isConversationOpen({ author }, thread)).toBe(seen);
   },
 );

@@ -12,7 +12,7 @@ export type InboxEntry = ChatThread & { id: string };
  * Returns the unread counter that a new message increments. It goes up even if the recipient has the chat open, because a closed
  * browser can't report that it has left. An open chat resets it at once.
  */
-export const unreadCounter = ({ author }: Pick<ChatMessage, 'author'>) =>
+export const unreadCounterField = ({ author }: Pick<ChatMessage, 'author'>) =>
   author === 'user' ? 'unreadMsgs' : 'unreadAdminMsgs';
 
 /** Whether the recipient has the chat open. Assumes so if the chat's record doesn't say. */

@@ -46,7 +46,7 @@ import {
   type InboxEntry,
   isConversationOpen,
   messagePreview,
-  unreadCounter,
+  unreadCounterField,
 } from './chat-thread';
 import { UnreadMessages } from './unread-messages';
 import { UnsentTexts } from './unsent-texts.service';
@@ -184,7 +184,7 @@ export class ChatService {
       lastMessage: messagePreview(message),
       lastMessageAt: createdAt,
       totalMsgs: increment(1),
-      [unreadCounter(message)]: increment(1),
+      [unreadCounterField(message)]: increment(1),
     };
     // The server creates the chats of new customers, but a new customer may write before that.
     if (message.author === 'user') writes.set(thread, changes, { merge: true });

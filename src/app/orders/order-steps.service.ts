@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import {
   type OrderAction,
-  type OrderStepCheck,
+  type OrderStepAnswer,
   type OrderStepContext,
   checkOrderStep,
 } from '../../../common/order-steps.ts';
@@ -76,7 +76,7 @@ export class OrderSteps {
     return this.verdict(order, task, now) === 'yes';
   }
 
-  verdict(order: StoredOrder, task: Task, now = Date.now()): OrderStepCheck {
+  verdict(order: StoredOrder, task: Task, now = Date.now()): OrderStepAnswer {
     const person = this.me.person();
     return isSupply(task)
       ? checkVendorStep(person, order, task)

@@ -49,7 +49,7 @@ import { WriteBarComponent } from '../chat/conversation/write-bar.component';
           }
         </div>
       } @else {
-        <app-waiting [isLate]="thread.hasFailed()" (retry)="thread.load()" />
+        <app-waiting [failure]="thread.hasFailed()" (retry)="thread.load()" />
       }
     </ion-content>
     <app-write-bar [text]="draft()()" (textChange)="draft().set($event)" (send)="sendMessage()" />

@@ -33,7 +33,7 @@ import { MultiRegionService } from './multi-region.service';
         </ion-item>
       </ion-list>
     } @else if (regions.hasFailed()) {
-      <app-waiting [isLate]="regions.hasFailed()" (retry)="regions.load()" />
+      <app-waiting [failure]="regions.hasFailed()" (retry)="regions.load()" />
     }
   `,
   imports: [

@@ -3,7 +3,7 @@ import type { SearchParamsObject, liteClient } from 'algoliasearch/lite';
 import type { SearchClient } from 'typesense';
 import { type ProductSorting, sortedIndexName } from '../../../common/product-sortings.ts';
 import { environment } from '../../environments/environment';
-import type { ProductPage } from '../catalogue/customer-listing';
+import type { ProductResults } from '../catalogue/customer-listing';
 import type { RegionScope } from '../catalogue/display-product';
 import type { Product, ProductWithId } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
@@ -85,7 +85,7 @@ export async function searchAlgolia(
   clients: SearchClients,
   question: Question,
   order?: ProductSorting,
-): Promise<ProductPage> {
+): Promise<ProductResults> {
   const { hits, nbPages = 0 } = await clients.algolia(question, order);
   return { products: hits.map(productFromHit), isComplete: question.page + 1 >= nbPages };
 }
@@ -95,7 +95,7 @@ export async function searchTypesense(
   clients: SearchClients,
   { query, page, hitsPerPage = 20, filters }: Question,
   order?: ProductSorting,
-): Promise<ProductPage> {
+): Promise<ProductResults> {
   const client = await clients.typesense();
   const { found, hits = [] } = await client
     .collections<ProductWithId>(collectionName)

@@ -27,7 +27,7 @@ import { ServerFunctions } from '../core/network/server-functions';
 import type { Savable } from '../core/data/edit';
 import { isDeepEqual } from '../core/data/merge';
 import { newId } from '../core/data/new-id';
-import { EarlierRequestError, SingleRequest } from '../core/network/single-request';
+import { ConflictingRetryError, SingleRequest } from '../core/network/single-request';
 import { readSettings } from '../core/data/stored-settings';
 import { deleteOnline } from '../core/data/online-writes';
 import {
@@ -148,7 +148,7 @@ export class WalletService {
       isRepeated?: boolean;
     }>(name, { ...movement, id: first.id });
     this.unanswered.delete(kind);
-    if (isRepeated && !isDeepEqual(first.movement, movement)) throw new EarlierRequestError();
+    if (isRepeated && !isDeepEqual(first.movement, movement)) throw new ConflictingRetryError();
     return status === true;
   }
 

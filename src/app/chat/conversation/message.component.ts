@@ -21,7 +21,7 @@ import {
 } from 'ionicons/icons';
 import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs/dialogs';
-import type { AddressImageUpload, StoredImage } from '../../core/forms/image-upload';
+import type { MessagePicture, StoredImage } from '../../core/forms/image-upload';
 import { DateAgoPipe } from '../../core/language/pipes/date-ago.pipe';
 import { LinkedTextComponent } from '../../core/ui/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
@@ -74,7 +74,7 @@ export class MessageComponent {
   readonly side = input.required<Author>();
   readonly useThumb = input(false);
   /** The message's pictures while this phone uploads them. */
-  readonly unsavedImages = input<AddressImageUpload[] | null>();
+  readonly unsavedImages = input<MessagePicture[] | null>();
 
   readonly imageZoom = output<StoredImage>();
   readonly gridImageZoom = output<StoredImage[]>();

@@ -11,7 +11,7 @@ export interface ImageUpload {
 }
 
 /** A picture in a list of new and stored ones. `url` is the data URL of a new picture, or the address of a stored one. */
-export interface AddressImageUpload {
+export interface MessagePicture {
   url: string;
   /** In kilobytes. Only pictures in chats have it. */
   size?: number;

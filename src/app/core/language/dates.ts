@@ -63,7 +63,7 @@ export function showDate(moment: Moment | null | undefined, form: DisplayFormat 
 export const timeSlotDayId = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
 
 /** Formats a chosen date or time without a time zone, so that it is the same for everybody: "2026-12-24T12:00". */
-export const toLocalText = (date: Date): string => dayjs(date).format('YYYY-MM-DD[T]HH:mm');
+export const toLocalDateString = (date: Date): string => dayjs(date).format('YYYY-MM-DD[T]HH:mm');
 
 /** Returns the noon of a day. It stands for the whole day in records. */
 export const noonOf = (day: Date): Date => dayjs(day).startOf('day').hour(12).toDate();

@@ -1,5 +1,5 @@
 import type { CollectionReference } from 'firebase/firestore';
-import { EarlierRequestError, SingleRequest } from './single-request';
+import { ConflictingRetryError, SingleRequest } from './single-request';
 
 /** The documents in the list by their ids, and whether the next response gets lost. */
 const stored = new Map<string, object>();
@@ -33,7 +33,7 @@ it('stores a credit only once if the response gets lost, with the amount of the 
   expect(stored.size).toBe(1);
 
   await lose(50);
-  await expect(credit.send(list, { amount: 5 })).rejects.toThrow(EarlierRequestError);
+  await expect(credit.send(list, { amount: 5 })).rejects.toThrow(ConflictingRetryError);
   expect([...stored.values()]).toMatchObject([{ amount: 50 }, { amount: 50 }]);
   // The next credit is a new one.
   await credit.send(list, { amount: 5 });

@@ -4,7 +4,7 @@ import { isDeepEqual } from '../data/merge';
 import { runTransaction } from '../data/online-writes';
 
 /** An earlier attempt with other contents has been stored after all, and stays valid. */
-export class EarlierRequestError extends Error {}
+export class ConflictingRetryError extends Error {}
 
 /**
  * Adds a document that the server acts on at once, such as a broadcast or a credit. The document keeps its id until the server
@@ -26,6 +26,6 @@ export class SingleRequest {
     const isOther = Object.entries(record).some(
       ([name, value]) => !isDeepEqual(value, first?.[name]),
     );
-    if (first && isOther) throw new EarlierRequestError();
+    if (first && isOther) throw new ConflictingRetryError();
   }
 }

@@ -3,7 +3,7 @@ import { inPhoneApp } from './app';
 import { openOutside } from './browser';
 
 /** Opens an app's page in the phone's app store, where it can be updated and rated. Without a name, it is this app's page. */
-export async function openStorePage(packageName?: string): Promise<void> {
+export async function openAppStorePage(packageName?: string): Promise<void> {
   if (!inPhoneApp()) {
     const id = encodeURIComponent(packageName ?? '');
     return openOutside(`https://play.google.com/store/apps/details?id=${id}`);

@@ -64,7 +64,7 @@ export class OrderedRowsComponent<T extends Row> {
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
   /** Why loading has failed; false if it hasn't. */
-  readonly isLate = input<LoadFailure | false>();
+  readonly failure = input<LoadFailure | false>();
 
   readonly opened = output<T>();
   readonly deleted = output<string>();

@@ -75,7 +75,7 @@ declare global {
  * Lets screen readers begin with the heading of each screen that opens. Call it after the first screen, which doesn't need this
  * and would be delayed by it.
  */
-export function focusHeadings(): void {
+export function focusHeadingOfEachScreen(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
 }
 

@@ -11,7 +11,7 @@ const store = { isThere: false };
     @if (goods.value(); as goods) {
       {{ goods }}
     } @else {
-      <app-waiting [isLate]="goods.hasFailed()" (retry)="goods.load()" />
+      <app-waiting [failure]="goods.hasFailed()" (retry)="goods.load()" />
     }
   `,
   imports: [WaitingComponent],

@@ -28,9 +28,9 @@ const retryAfter = 5000;
 @Component({
   selector: 'app-waiting',
   template: `
-    @if (!session.uid() && (isPersonal() || isLate() === 'denied')) {
+    @if (!session.uid() && (isPersonal() || failure() === 'denied')) {
       <app-sign-in-first />
-    } @else if (isLate() === 'denied') {
+    } @else if (failure() === 'denied') {
       <div class="blank">
         <p>{{ 'SHARED.no_access_msg' | translate }}</p>
       </div>
@@ -52,7 +52,7 @@ export class WaitingComponent {
    * Why loading has failed; false if it hasn't. Leave it out if the screen doesn't know: the content then counts as late after
    * some seconds.
    */
-  readonly isLate = input<LoadFailure | false>();
+  readonly failure = input<LoadFailure | false>();
   /** Whether the content is only for signed-in users. Guests are asked to sign in instead of waiting. */
   readonly isPersonal = input(false);
   readonly retry = output();
@@ -63,7 +63,7 @@ export class WaitingComponent {
   /** Whether the app is retrying by itself. The button "Try again" stays visible meanwhile. */
   private readonly isRetrying = signal(false);
   protected readonly mayRetry = computed(
-    () => this.isRetrying() || !!(this.isLate() ?? this.isOverdue()),
+    () => this.isRetrying() || !!(this.failure() ?? this.isOverdue()),
   );
   private clock?: ReturnType<typeof setTimeout>;
 
@@ -78,7 +78,7 @@ export class WaitingComponent {
       asker = uid;
     });
     effect((onCleanup) => {
-      if (this.isLate() !== true) return;
+      if (this.failure() !== true) return;
       const clock = setInterval(() => {
         this.isRetrying.set(true);
         this.retry.emit();

@@ -5,7 +5,7 @@ import {
   mustChooseDeliveryTime,
 } from '../../../../common/delivery-times.ts';
 import { AsyncValue } from '../../core/data/async-value';
-import { timeOn, timeSlotDayId, toDate, toLocalText } from '../../core/language/dates';
+import { timeOn, timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
@@ -140,7 +140,7 @@ export class DeliveryChoice {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
     return chosen
-      ? { scheduledDate: toLocalText(chosen), scheduledTime: this.selectedTime() ?? '' }
+      ? { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
   }
 }

@@ -22,7 +22,7 @@ import { paymentWayName } from '../payment-confirmation.service';
           />
           <ion-label>
             <h3>
-              {{ paymentWayName(way, labels, customName()) }}
+              {{ paymentWayName(way, labels, customMethodName()) }}
             </h3>
             @if (way.gateway && twins().has(way.label)) {
               <p>{{ way.gateway.title }}</p>
@@ -55,7 +55,7 @@ export class PaymentListComponent<Way extends PaymentMethod> {
 
   readonly ways = input.required<Way[]>();
   /** The store's name for its own payment method. */
-  readonly customName = input<string>();
+  readonly customMethodName = input<string>();
   /** The fee of each choice, as a label with its values. */
   readonly fees = input<Record<string, { key: string; values: object } | undefined>>({});
   readonly choose = output<Way>();

@@ -34,7 +34,7 @@ import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
         <p class="blank">{{ 'PICKUP_ORDERS.no_pending_orders' | translate }}</p>
       }
     } @else {
-      <app-waiting [isLate]="list.hasFailed()" (retry)="list.load()" />
+      <app-waiting [failure]="list.hasFailed()" (retry)="list.load()" />
     }
   `,
   imports: [

@@ -41,7 +41,7 @@ import { AppointmentService } from '../../appointment.service';
             <p>{{ 'APPOINTMENT_BOOKINGS.no_appointments' | translate }}</p>
           </div>
         } @else {
-          <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
+          <app-waiting [failure]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
       <app-list-end

@@ -27,7 +27,7 @@ import { AppointmentService } from '../../appointment.service';
             <app-start-shopping />
           </div>
         } @else {
-          <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
+          <app-waiting [failure]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
       <app-list-end [more]="appointments.more" [disabled]="appointments.isComplete()" />

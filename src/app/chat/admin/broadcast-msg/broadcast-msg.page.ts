@@ -11,7 +11,7 @@ import { addIcons } from 'ionicons';
 import { informationCircleOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { type AddressImageUpload, calculateImageSize } from '../../../core/forms/image-upload';
+import { type MessagePicture, calculateImageSize } from '../../../core/forms/image-upload';
 import { LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
@@ -54,7 +54,7 @@ export default class BroadcastMsgPage {
 
   protected readonly title = signal('');
   protected readonly message = signal('');
-  protected readonly imageResponse = signal<AddressImageUpload[]>([]);
+  protected readonly imageResponse = signal<MessagePicture[]>([]);
   /** The hours to wait between two broadcasts; undefined until the last broadcast has been read. */
   protected readonly hoursLimit = signal<number | undefined>(undefined);
 

@@ -33,7 +33,7 @@ it.each([
 });
 
 it.each(['', 'a while back', 0, undefined])(
-  'returns %s unchanged, because it is no moment',
+  "returns %s unchanged, because it isn't a moment",
   (value) => {
     expect(dateAgo(value)).toBe(value);
   },

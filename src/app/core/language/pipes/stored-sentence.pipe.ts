@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { type Sentence, readSentence } from '../../../../../common/sentences.ts';
+import { type Sentence, parseStoredSentence } from '../../../../../common/sentences.ts';
 import { type Label, LabelService } from '../label.service';
 
 const labels: Record<Sentence, Label> = {
@@ -21,7 +21,7 @@ export class StoredSentencePipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
   transform(text = ''): string {
-    const [which, values] = readSentence(text) ?? [];
+    const [which, values] = parseStoredSentence(text) ?? [];
     return which ? this.labels.text(labels[which], values) : text;
   }
 }

@@ -13,7 +13,7 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import type { ProductEntry } from '../../../catalogue/product';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { formatForRecord, toLocalText } from '../../../core/language/dates';
+import { formatForRecord, toLocalDateString } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { RecordEdit } from '../../../core/data/edit';
 import { formValues } from '../../../core/forms/form-values';
@@ -52,7 +52,7 @@ const newCoupon = (today: Date): CouponForm => ({
   type: 'percentage',
   amount: null,
   maxDiscount: null,
-  validUpto: toLocalText(today),
+  validUpto: toLocalDateString(today),
 });
 
 /** Creates a coupon, or changes or deletes a stored one. */
@@ -119,7 +119,10 @@ export default class AddCouponCodesPage {
 
   private opened(): CouponForm {
     const form = formValues(newCoupon(this.shop.now()), this.editCodeData);
-    return { ...form, validUpto: toLocalText(this.shop.dayOf(form.validUpto) ?? this.shop.now()) };
+    return {
+      ...form,
+      validUpto: toLocalDateString(this.shop.dayOf(form.validUpto) ?? this.shop.now()),
+    };
   }
 
   private newEdit(): RecordEdit<CouponCode> {

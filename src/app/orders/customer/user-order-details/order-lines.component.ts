@@ -105,9 +105,9 @@ export class OrderLinesComponent {
   /** Only products that were delivered can be rated. */
   protected canRate(line: OrderLine): boolean {
     const order = this.order();
-    const missing = order.unavailable?.[order.products.indexOf(line)] ?? 0;
+    const unavailable = order.unavailable?.[order.products.indexOf(line)] ?? 0;
     const hasCome =
-      order.status === 'Delivered' && isPackedWithOrder(order, line) && line.quantity > missing;
+      order.status === 'Delivered' && isPackedWithOrder(order, line) && line.quantity > unavailable;
     return this.hasRatings && hasCome && !!line.productId;
   }
 

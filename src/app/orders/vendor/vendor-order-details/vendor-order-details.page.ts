@@ -100,7 +100,7 @@ export default class VendorOrderDetailsPage {
     return order ? vendorOrderView(order, this.vendorId()) : this.opened;
   });
   private readonly stored = computed(() => this.order()?.products ?? [], { equal: isDeepEqual });
-  /** The vendor's lines, with the missing units that are counted on this screen. Reset when the stored lines change. */
+  /** The vendor's lines, with the unavailable units that are counted on this screen. Reset when the stored lines change. */
   protected readonly products = linkedSignal(() => this.stored());
   protected readonly showOrderInfo = signal(false);
 
@@ -194,7 +194,7 @@ export default class VendorOrderDetailsPage {
     // Until the complete order has loaded, only the vendor's own lines are known.
     const whole = this.followed.value();
     const isSure = whole
-      ? this.lastItem.mayGo(whole, status, this.missing(order, status), usual)
+      ? this.lastItem.mayGo(whole, status, this.unavailableUnits(order, status), usual)
       : this.steps.isSure(order, status, usual);
     if (!(await isSure)) return;
     if (!(await this.busy.save(() => this.service.setVendorStatus(order, lines, status)))) return;
@@ -202,8 +202,8 @@ export default class VendorOrderDetailsPage {
     await this.shared.showAlert(done, leave);
   }
 
-  /** Returns all units that will be missing after this step, including those of other vendors. */
-  private missing({ unavailable }: VendorOrderView, step: VendorProgress): Units {
+  /** Returns all units that will be unavailable after this step, including those of other vendors. */
+  private unavailableUnits({ unavailable }: VendorOrderView, step: VendorProgress): Units {
     const own = this.products().map(({ index, quantity, vendorStatus }) => {
       const isCancelled = step === 'cancelled' || vendorStatus.status === 'cancelled';
       return [index, isCancelled ? quantity : vendorStatus.unavailableQty];

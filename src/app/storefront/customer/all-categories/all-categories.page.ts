@@ -21,7 +21,7 @@ import { WidgetRecords } from '../../../page-records/widget-records.service';
           <p class="blank">{{ 'ALL_CATEGORIES.no_categories' | translate }}</p>
         }
       } @else {
-        <app-waiting [isLate]="categories.hasFailed()" (retry)="categories.load()" />
+        <app-waiting [failure]="categories.hasFailed()" (retry)="categories.load()" />
       }
     </ion-content>
   `,
