@@ -50,9 +50,9 @@ export class UnavailableLinesComponent {
 
   protected readonly unavailable = computed(() => {
     const { products, unavailable = {} } = this.order();
-    return Object.entries(unavailable)
-      .map(([position, quantity]) => ({ line: products[Number(position)], quantity }))
-      .filter(({ line, quantity }) => line && quantity > 0);
+    return products
+      .map((line, position) => ({ line, quantity: unavailable[position] ?? 0 }))
+      .filter(({ quantity }) => quantity > 0);
   });
   /**
    * Whether the customer had already paid for all these units, and so gets a refund. A transfer counts once staff have confirmed

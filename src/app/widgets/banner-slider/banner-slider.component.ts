@@ -32,7 +32,7 @@ export class BannerSliderComponent {
   /** The first banner is repeated at the end. When that copy is fully visible, the strip jumps back to the start unnoticed. */
   protected readonly slides = computed(() => {
     const banners = this.banners();
-    return banners.length > 1 ? [...banners, banners[0]] : banners;
+    return banners.length > 1 ? [...banners, ...banners.slice(0, 1)] : banners;
   });
   protected readonly current = signal(0);
 
