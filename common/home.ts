@@ -47,7 +47,7 @@ export const visibleSections = ({ sections = [] }: WidgetPage, regionId: string)
       (section.location === 'app' || section.location === 'all') && isForRegion(section, regionId),
   );
 
-/** Filters and sort order of the lists below a widget. */
+/** Filters and sort order of a widget's subcollections, such as `widgets/{id}/products`. */
 export const widgetLists: Record<
   string,
   {

@@ -54,7 +54,7 @@ export interface PlaceOrderResult {
   orderDocId?: string;
   /** What the order costs. The customer may have been shown a higher price. */
   total?: number;
-  /** Why the server refused the order. Missing if it can't be paid as the customer chose. */
+  /** Why the server refused the order. `undefined` if the only reason is that it can't be paid as the customer chose. */
   problem?: OrderProblem;
 }
 

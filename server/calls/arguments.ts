@@ -26,7 +26,10 @@ function withoutNulls(value: unknown): unknown {
   );
 }
 
-/** Returns a list of at most 500 entries. That is more than any cart holds, and limits the work that one call can cause. */
+/**
+ * Returns the value if it is a list, and refuses more than 500 entries. No cart holds that many, and more would be too much work
+ * for one call.
+ */
 export function expectList<T = unknown>(value: unknown, what: string): T[] {
   if (!Array.isArray(value) || value.length > 500) throw invalidArgument(what);
   return value as T[];

@@ -284,8 +284,8 @@ const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const column = (field: string) => (field === NAME ? 'path' : `(keys ->> '$."${keyName(field)}"')`);
 
 /**
- * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two,
- * SQLite may start at the wrong one and read all rows between them.
+ * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two
+ * lower bounds, SQLite may start at the smaller one and read all rows between them.
  */
 function stretch(query: Query, conditions: Condition[], field: string) {
   const ranges = conditions

@@ -220,8 +220,8 @@ async function inCash(
 }
 
 /**
- * Updates the vendors' part and the invoice of an order that was replaced, and tells the customer if the staff have answered
- * their quotation request.
+ * Call this after an existing order was saved again with changes. Updates the list of its vendors and its invoice. If the staff
+ * have just answered a quotation request, also tells the customer in the chat.
  */
 async function tellOfChange(
   host: Host,

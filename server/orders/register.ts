@@ -24,7 +24,8 @@ export async function prepareNextNumber(
 }
 
 /**
- * Returns the order, and registers it first if it has no number yet: somebody may take a step before the trigger has done that.
+ * Returns the order. New orders get their number in the background, just after they are saved. If that hasn't happened yet, this
+ * does it now.
  */
 export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);

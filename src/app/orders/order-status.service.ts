@@ -68,7 +68,10 @@ export class OrderStatusService {
     await this.functions.take('orders-assignAgent', { orderDocId, agentId, instead });
   }
 
-  /** Notes that the user has received the amount that they were asked about. Agents also send the delivery code. */
+  /**
+   * Records that the signed-in agent or member of staff has collected the cash due for this order. Agents also pass the
+   * customer's delivery code.
+   */
   @logged(rethrow)
   async noteCash(order: StoredOrder, code?: Pick<OrderStep, 'otp'>): Promise<void> {
     const cash = { orderDocId: order.id, hasCome: true, amount: cashDue(order), ...code };

@@ -14,7 +14,7 @@ export type LinkKind = (typeof kinds)[number];
 
 /** The target of a banner, pop-up, offer, slide or push notification. */
 export interface BannerLink {
-  /** The kind of link, as text: write it with `linkKindText`, read it with `linkKind`. */
+  /** The kind of link as an English word, such as "Category". Write it with `linkKindText`, read it with `linkKind`. */
   type: string;
   /** Id of the target's document; empty for a search. */
   id: string;

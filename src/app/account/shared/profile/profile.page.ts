@@ -100,8 +100,6 @@ export default class ProfilePage {
     this.birthday.set(user.birthday ?? '');
   }
 
-  // ---- the picture
-
   @logged()
   async imageActionSheet(): Promise<void> {
     const picture = await this.pictures.pick(() => this.deleteProfilePic());
@@ -121,8 +119,6 @@ export default class ProfilePage {
     });
   }
 
-  // ---- the form
-
   protected async update(): Promise<void> {
     const email = this.userEmail().trim();
     this.userEmail.set(email);
@@ -134,8 +130,6 @@ export default class ProfilePage {
     this.showUpdate.set(false);
     await this.shared.presentAlert(this.labels.text('PROFILE.image_updated_msg'));
   }
-
-  // ---- deleting the account
 
   protected async deleteUserConfirmation(): Promise<void> {
     const { choice, values } = await this.shared.ask({

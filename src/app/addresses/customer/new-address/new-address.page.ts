@@ -189,8 +189,6 @@ export default class NewAddressPage {
     this.addressObj.update((address) => ({ ...address, ...fields }));
   }
 
-  // ---- filling in
-
   protected async openStateModal(): Promise<void> {
     const file = import('../../shared/states-modal/states-modal.page');
     const chosen = await this.dialogs.open<StateCode>(file);
@@ -235,8 +233,6 @@ export default class NewAddressPage {
       ...(pincode && { pincode: pincode.long_name }),
     });
   }
-
-  // ---- saving
 
   protected async onClickSaveAddress(): Promise<void> {
     const address = { ...this.addressObj(), createdAt: new Date() };

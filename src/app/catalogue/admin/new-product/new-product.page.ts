@@ -165,8 +165,6 @@ export default class NewProductPage {
     afterNextRender(show, { injector: this.injector });
   }
 
-  // ---- saving
-
   protected async save(): Promise<void> {
     // Add a keyword that was typed, but not added with the button.
     this.fields()?.addKeyword();
@@ -213,8 +211,6 @@ export default class NewProductPage {
   private faultText(fault: KeyOf<'NEW_PRODUCT'>): string {
     return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.environment.taxType });
   }
-
-  // ---- deleting
 
   protected async deleteAlertConfirm(): Promise<void> {
     const question = this.labels.text('NEW_PRODUCT.are_you_sure_you_want_to_delete_this_product');

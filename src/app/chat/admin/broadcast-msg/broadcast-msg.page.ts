@@ -82,8 +82,6 @@ export default class BroadcastMsgPage {
     await this.shared.showAlert(wait, () => this.leave(), { header });
   }
 
-  // ---- pictures
-
   protected async imageActionSheet(): Promise<void> {
     const pictures = await this.pictures.pickSeveral();
     const added = pictures.map((url) => ({ url, size: calculateImageSize(url) }));
@@ -93,8 +91,6 @@ export default class BroadcastMsgPage {
   protected removeImage(index: number): void {
     this.imageResponse.update((images) => images.toSpliced(index, 1));
   }
-
-  // ---- sending
 
   protected async sendMessage(): Promise<void> {
     const [title, message] = [this.title().trim(), this.message().trim()];

@@ -242,8 +242,6 @@ export default class OrderSummaryPage {
     this.attachments.customerGstNo.update((typed) => typed ?? user?.customerGstNo);
   }
 
-  // ---- addresses
-
   protected onClickChangeOrAddAddress(type: AddressType): void {
     this.seenAddress.set(undefined);
     void this.nav.navigateForward('select-address', { state: { type } });
@@ -259,8 +257,6 @@ export default class OrderSummaryPage {
   protected showPriceDetails(): void {
     void this.content().scrollToBottom(300);
   }
-
-  // ---- placing the order
 
   protected async placeOrder(): Promise<void> {
     const address = this.checkout.address();

@@ -15,7 +15,7 @@ import { CouponFormComponent } from '../../coupon-form.component';
 import { CouponCodesService } from '../../coupon-codes.service';
 import { ShowDayPipe } from '../../../settings/show-day.pipe';
 
-/** A dialog to choose or type a coupon code. Returns the code unchecked, or undefined if it is only closed. */
+/** A dialog to choose or type a coupon code. Returns the code unchecked, or `undefined` if the customer closes the dialog. */
 @Component({
   selector: 'app-apply-coupons',
   templateUrl: './apply-coupons.page.html',

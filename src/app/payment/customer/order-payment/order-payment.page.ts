@@ -104,8 +104,6 @@ export default class OrderPaymentPage {
     this.conflicts.stop();
   }
 
-  // ---- paying
-
   protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
     const order = await this.getOrderToPay(way);
     if (!order) return;

@@ -76,8 +76,6 @@ export default class OfferCreatePage {
     return { name: this.name(), description: this.description(), images: this.images() };
   }
 
-  // ---- pictures
-
   protected async openImageActionSheet(): Promise<void> {
     const chosen = await this.pictures.pickSeveral(true);
     if (chosen.length > imagesAtOnce) return this.tell('select_max_images_from_gallery');
@@ -87,8 +85,6 @@ export default class OfferCreatePage {
   protected removeImage(index: number): void {
     this.images.update((images) => images.toSpliced(index, 1));
   }
-
-  // ---- saving and deleting
 
   protected async saveOffer(): Promise<void> {
     if (!this.name()) return this.tell('please_enter_offer_name');
