@@ -24,6 +24,10 @@ export const isCancelledOrRejected = ({ status }: { status: string }): boolean =
 export const hasEndedEarly = (order: { status: string }): boolean =>
   isCancelledOrRejected(order) || order.status === 'Returned';
 
+/** Whether the delivery agent is on the way with the order. */
+export const isBeingDelivered = (order: { deliveryStatus?: string; status: string }): boolean =>
+  order.deliveryStatus === 'inProgress' && order.status === 'Dispatched';
+
 /** A change of an order's status, as a client requests it. */
 export interface OrderStep {
   status: OrderStatus;

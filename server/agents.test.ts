@@ -13,3 +13,25 @@ it('publishes only what customers may know about an agent', async () => {
     },
   ]);
 });
+
+it('shows the location of an agent to a customer only while the agent is on the way to them', async () => {
+  const shop = await openTestStore();
+  const position = () => shop.read('orders/o1/agent/position');
+  const move = async (latitude: number) => {
+    await shop.writeAs('dev', 'users/dev', { ...(await shop.read('users/dev')), latitude });
+    await shop.settled();
+    return position();
+  };
+  const ask = (name: string, more: object, uid = 'dev') =>
+    shop.call(`orders-${name}`, { orderDocId: 'o1', ...more }, uid);
+
+  await shop.order('o1');
+  await ask('assignAgent', { agentId: 'dev' }, 'anita');
+  expect(await move(28.65)).toBeUndefined();
+  await ask('setStatus', { status: 'Dispatched', isLed: true });
+  expect(await position()).toEqual({ latitude: 28.65, longitude: 77.22 });
+  expect(await move(28.66)).toEqual({ latitude: 28.66, longitude: 77.22 });
+  await ask('setStatus', { status: 'Delivered' });
+  expect(await position()).toBeUndefined();
+  expect(await move(28.67)).toBeUndefined();
+});

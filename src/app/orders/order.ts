@@ -2,6 +2,7 @@ import type { LineTax } from '../../../common/money.ts';
 import {
   type OrderStatus,
   hasEndedEarly,
+  isBeingDelivered,
   openStatuses,
   orderStatuses,
 } from '../../../common/order-status.ts';
@@ -20,7 +21,14 @@ import type { Label } from '../core/language/label.service';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 
-export { type OrderStatus, hasEndedEarly, isStorePickup, openStatuses, orderStatuses };
+export {
+  type OrderStatus,
+  hasEndedEarly,
+  isBeingDelivered,
+  isStorePickup,
+  openStatuses,
+  orderStatuses,
+};
 
 export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
@@ -157,10 +165,6 @@ export const statusLabel = (
 
 export const isInProgress = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
-
-/** Whether the delivery agent is on the way with the order. */
-export const isBeingDelivered = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
-  order.deliveryStatus === 'inProgress' && isInProgress(order);
 
 /**
  * Whether the order has a price of its own. Deliveries of a subscription are paid with the subscription, and a quotation request

@@ -19,7 +19,7 @@ import { routeParam } from '../../../core/navigation/route-param';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import type { LatLng } from '../../../core/platform/position';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import type { StoredOrder } from '../../../orders/order';
+import { type StoredOrder, isBeingDelivered } from '../../../orders/order';
 import { OrderTimelineComponent } from '../../../orders/order-timeline/order-timeline.component';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -93,7 +93,7 @@ export default class DeliveryOrderDetailsPage {
     const order = this.order.value();
     if (!order || !this.isMine()) return undefined;
     if (this.environment.deliveryFeature) {
-      if (order.status === 'Dispatched' && order.deliveryStatus === 'inProgress') return 'underWay';
+      if (isBeingDelivered(order)) return 'underWay';
       return this.steps.may(order, 'start') ? 'start' : undefined;
     }
     if (order.status === 'Confirmed' && this.steps.may(order, 'Dispatched')) return 'dispatch';
