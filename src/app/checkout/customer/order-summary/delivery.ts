@@ -23,6 +23,15 @@ import type { CheckoutContext } from './checkout';
 const deliveryTypes = ['delivery', 'instant', 'estimated', 'default_delivery', 'pickup'] as const;
 export type DeliveryType = (typeof deliveryTypes)[number];
 
+/**
+ * Whether two types are the same choice for customers. "estimated" and "default_delivery" are: which of them is available depends
+ * on whether the delivery time to the address is known.
+ */
+function isSameType(one?: DeliveryType, other?: DeliveryType): boolean {
+  const choiceOf = (type?: DeliveryType) => (type === 'estimated' ? 'default_delivery' : type);
+  return choiceOf(one) === choiceOf(other);
+}
+
 type DeliveryFields = Pick<
   NewOrder,
   | 'deliveryOption'
@@ -146,7 +155,7 @@ export class DeliveryChoices {
   /** Undefined if there is nothing to deliver, or no type is available. */
   readonly deliveryType = computed(() => {
     const types = this.types();
-    return types.find((type) => type === this.chosen().type) ?? types.at(0);
+    return types.find((type) => isSameType(type, this.chosen().type)) ?? types.at(0);
   });
 
   /** Whether the store lets customers choose a time slot, but all slots are full or over. */
@@ -195,7 +204,7 @@ export class DeliveryChoices {
   whyReplaced(): Label | undefined {
     const [chosen, shown] = [this.chosen(), this.shown()];
     if (!chosen.type) return undefined;
-    if (chosen.option !== shown.option || chosen.type !== shown.type) {
+    if (chosen.option !== shown.option || !isSameType(chosen.type, shown.type)) {
       return 'ORDER_SERVICE.delivery_gone_msg';
     }
     if (shown.type !== 'delivery') return undefined;
