@@ -5,6 +5,7 @@ import { test } from './phones.ts';
 import {
   add,
   checkOut,
+  chooseOnMap,
   confirmOrder,
   listed,
   openCart,
@@ -34,19 +35,24 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
     signIn(otherAgent, people.otherAgent).then(() => openTab(otherAgent, en.SIDEMENU.orders)),
   ]);
 
-  // The customer finds tomatoes, fills the cart, enters an address and orders.
+  // The customer finds tomatoes, fills the cart, chooses an address on the map and orders.
   await openShelf(customer);
   await add(customer, 'Tomatoes');
   await add(customer, 'Sunflower oil 1 l');
   await openCart(customer);
-  await checkOut(customer);
+  await checkOut(customer, en, chooseOnMap);
   const number = await placeOrder(customer);
   await openOrder(customer, number);
   await expectReached(customer, 'Placed');
 
-  // The administrator has had the list open all the time. They confirm the order and choose an agent.
+  // The administrator has had the list open all the time. They confirm the order, and agents nearby can see it.
   await confirmOrder(admin, number);
   await expectReached(customer, 'Placed', 'Confirmed');
+  await openTab(agent, en.NEARBY_ORDERS.header_text);
+  await expect(listed(agent, number)).toBeVisible();
+  await openTab(agent, en.SIDEMENU.orders);
+
+  // The administrator chooses an agent.
   await openOrder(admin, number);
   await admin.getByText(en.ORDER_DETAILS.select_delivery_agent).click();
   await admin.getByRole('radio', { name: 'Dev' }).click();

@@ -54,16 +54,31 @@ export async function expectInCart(page: Page, goods: Record<string, number>): P
   await expect(quantities).toHaveText(Object.values(goods).map(String));
 }
 
-/** Goes from the open cart to the order summary, and enters the address that a first order needs. */
-export async function checkOut(page: Page, text = en): Promise<void> {
-  await button(page, text.USER_CART.checkout).click();
+async function typeAddress(page: Page, text = en): Promise<void> {
   const form = page.locator('app-new-address');
-  await form.getByLabel(text.SHARED.name).fill('Asha');
   await form.getByLabel(text.NEW_ADDRESS.address).fill('3 Well Lane');
   await form.getByLabel(text.NEW_ADDRESS.city).fill('New Delhi');
   await form.getByText(text.NEW_ADDRESS.select_state).click();
   await page.getByRole('radio', { name: 'Delhi', exact: true }).click();
   await form.getByLabel(text.NEW_ADDRESS.pincode).fill('110001');
+}
+
+/** Chooses the phone's location on the map, instead of typing the address. */
+export async function chooseOnMap(page: Page): Promise<void> {
+  await button(page, en.NEW_ADDRESS.choose_on_map).click();
+  await button(page, en.NEW_ADDRESS.use_this_place).click();
+  const form = page.locator('app-new-address');
+  await expect(form.getByLabel(en.NEW_ADDRESS.address)).toHaveValue('Near Connaught Place');
+  await expect(form.getByLabel(en.NEW_ADDRESS.city)).toHaveValue('New Delhi');
+  await expect(form.getByLabel(en.NEW_ADDRESS.pincode)).toHaveValue('110001');
+}
+
+/** Goes from the open cart to the order summary, and enters the address that a first order needs. */
+export async function checkOut(page: Page, text = en, enterAddress = typeAddress): Promise<void> {
+  await button(page, text.USER_CART.checkout).click();
+  const form = page.locator('app-new-address');
+  await form.getByLabel(text.SHARED.name).fill('Asha');
+  await enterAddress(page, text);
   await button(page, text.NEW_ADDRESS.deliver_here).click();
   // The button is enabled when the server has sent the price.
   await expect(button(page, text.ORDER_SUMMARY.place_order)).toBeEnabled();

@@ -32,8 +32,7 @@ export class AddressFieldsComponent {
   }
 
   protected change(fields: Partial<UserAddress>): void {
-    // Remove the coordinates, because they belong to the previous address.
-    this.address.update((address) => ({ ...address, lat: null, lng: null, ...fields }));
+    this.address.update((address) => ({ ...address, ...fields }));
   }
 
   protected async openStateModal(): Promise<void> {
