@@ -122,7 +122,7 @@ test('only one of two colleagues can answer a quotation request', async ({ phone
 
 test("a vendor's open screen shows a step that was taken on another phone", async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
-  const { dispatch_alert_header, dispatch_ready, dispacth_ready_msg, dispatched } =
+  const { ready_question, dispatch_ready, dispacth_ready_msg, dispatched } =
     en.VENDOR_ORDER_DETAILS;
   for (const page of [first, second]) {
     await signIn(page, people.vendor);
@@ -135,7 +135,7 @@ test("a vendor's open screen shows a step that was taken on another phone", asyn
     await expect(button(page, dispatch_ready)).toBeVisible();
   }
   await button(first, dispatch_ready).click();
-  await confirm(first, dispatch_alert_header, en.SHARED.yes);
+  await confirm(first, ready_question, en.SHARED.yes);
   await confirm(first, dispacth_ready_msg);
   await expect(button(second, dispatched)).toBeVisible();
   await expect(button(second, dispatch_ready)).toBeHidden();

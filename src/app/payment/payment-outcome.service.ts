@@ -115,7 +115,7 @@ export class PaymentOutcomeService {
     } catch (error) {
       if (error instanceof PaymentRefused) reason = error.message;
       else if (error instanceof UnansweredError && !retry) {
-        reason = this.labels.text('SHARED.unanswered');
+        reason = this.labels.text('PAYMENT_SERVICE.unanswered');
         undo = undefined;
       } else this.logger.log(error, `order-service:${operation}`);
     }

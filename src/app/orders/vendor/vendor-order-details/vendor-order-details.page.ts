@@ -165,7 +165,7 @@ export default class VendorOrderDetailsPage {
 
   protected async dispatchReady(): Promise<void> {
     await this.confirm(
-      'dispatch_alert_header',
+      'ready_question',
       'prepared',
       this.labels.text('VENDOR_ORDER_DETAILS.dispacth_ready_msg'),
     );
@@ -173,14 +173,14 @@ export default class VendorOrderDetailsPage {
 
   protected async dispatched(): Promise<void> {
     await this.confirm(
-      'dispatch_alert_header',
+      'dispatched_question',
       'dispatched',
       this.labels.text('VENDOR_ORDER_DETAILS.dispatched_msg'),
     );
   }
 
   protected async saveUnavailable(): Promise<void> {
-    await this.confirm('dispatch_alert_header', 'notSet', this.labels.text('SHARED.data_saved'));
+    await this.confirm('missing_question', 'notSet', this.labels.text('SHARED.data_saved'));
   }
 
   private async confirm(
