@@ -53,12 +53,18 @@ export class SignaturePadComponent {
     this.pad.addEventListener('endStroke', () => this.isEmpty.set(false));
   }
 
-  protected clear(): void {
+  /** Returns the signature, or undefined if nobody has signed. */
+  signature(): string | undefined {
+    return this.isEmpty() ? undefined : this.pad?.toDataURL();
+  }
+
+  clear(): void {
     this.pad?.clear();
     this.isEmpty.set(true);
   }
 
   protected submit(): void {
-    if (this.pad) this.signed.emit(this.pad.toDataURL());
+    const signature = this.signature();
+    if (signature) this.signed.emit(signature);
   }
 }
