@@ -139,7 +139,7 @@ export class WidgetFormComponent {
       widgetID: this.widgetID(),
       formData: this.dynamicForm(),
     };
-    if (!(await this.busy.save(() => this.widgets.submitForm(this.edit, submission)))) return;
+    if (!(await this.busy.while(() => this.widgets.submitForm(this.edit, submission)))) return;
     this.edit = new RecordEdit();
     this.dynamicForm.set({});
     this.fileNames.set({});

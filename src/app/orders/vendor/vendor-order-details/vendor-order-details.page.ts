@@ -197,7 +197,7 @@ export default class VendorOrderDetailsPage {
       ? this.lastItem.mayGo(whole, status, this.unavailableUnits(order, status), usual)
       : this.steps.isSure(order, status, usual);
     if (!(await isSure)) return;
-    if (!(await this.busy.save(() => this.service.setVendorStatus(order, lines, status)))) return;
+    if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
     await this.shared.showAlert(done, leave);
   }

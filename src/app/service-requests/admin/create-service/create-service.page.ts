@@ -91,17 +91,18 @@ export default class CreateServicePage {
     createTimeSlot(this.start(), this.end(), this.schedule().timeSchedules),
   );
 
+  private readonly unsaved = confirmBeforeLeaving(() => [
+    this.name(),
+    this.description(),
+    this.imageMandatory(),
+    this.banner(),
+    this.regionId(),
+    this.schedule(),
+    this.start(),
+    this.end(),
+  ]);
+
   constructor() {
-    confirmBeforeLeaving(() => [
-      this.name(),
-      this.description(),
-      this.imageMandatory(),
-      this.banner(),
-      this.regionId(),
-      this.schedule(),
-      this.start(),
-      this.end(),
-    ]);
     addIcons({ trashOutline });
   }
 
@@ -143,7 +144,13 @@ export default class CreateServicePage {
       createdAt: this.createdAt,
     };
     const save = () => this.service.saveService(this.edit, service, this.picture());
-    if (await this.busy.save(save, this.labels.text('CREATE_SERVICE.saving_service_details'))) {
+    if (
+      await this.busy.save(
+        this.unsaved,
+        save,
+        this.labels.text('CREATE_SERVICE.saving_service_details'),
+      )
+    ) {
       await this.finish('service_saved_successfully');
     }
   }
@@ -161,7 +168,7 @@ export default class CreateServicePage {
       'CREATE_SERVICE.are_you_sure_you_want_to_delete_this_service',
     );
     if (!(await this.shared.confirmDeletion(question))) return;
-    if (await this.busy.save(() => this.service.deleteService(this.serviceId))) {
+    if (await this.busy.save(this.unsaved, () => this.service.deleteService(this.serviceId))) {
       await this.finish('service_deleted_successfully');
     }
   }

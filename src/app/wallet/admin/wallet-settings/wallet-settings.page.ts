@@ -111,7 +111,7 @@ export default class WalletSettingsPage {
         this.labels.text('WALLET_SETTINGS.please_enter_maximum_amount_in_user_wallet'),
       );
 
-    if (!(await this.busy.save(() => this.wallets.saveWalletSettings(this.settings)))) return;
+    if (!(await this.busy.while(() => this.wallets.saveWalletSettings(this.settings)))) return;
     this.form.set(completed(form));
     await this.shared.presentAlert(
       this.labels.text('WALLET_SETTINGS.wallet_settings_saved_successfully'),
