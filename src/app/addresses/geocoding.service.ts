@@ -5,7 +5,7 @@ import { MultiCountriesService } from '../core/multi-countries.service';
 import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/network/server-functions';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import { splitAddress } from './found-address';
+import { type GeocodedPlace, splitAddress } from './found-address';
 import type { UserAddress } from './user-address';
 
 /** The server's response to both searches. */
@@ -13,12 +13,6 @@ export interface GeocodingReply {
   /** "OK", or "ZERO_RESULTS" if nothing was found. */
   status: string;
   results: GeocodedPlace[];
-}
-
-export interface GeocodedPlace {
-  formatted_address: string;
-  address_components?: { long_name: string; short_name?: string; types: string[] }[];
-  geometry: { location: LatLng };
 }
 
 const logged = loggedAs('delivery-service');
