@@ -7,6 +7,7 @@ export default defineConfig({
   plugins: ['typescript', 'import', 'promise', 'unicorn', 'oxc'],
   rules: {
     'typescript/no-explicit-any': 'error',
+    'typescript/no-unnecessary-type-assertion': 'error',
     'typescript/no-misused-promises': [
       'error',
       {

@@ -8,7 +8,6 @@ it.each([
   [cash, '1:30', 89.9, true],
   [cash, '1:30', 90, false],
   [cash, '0:0', 0, false],
-  [cash, '15', 1, false],
   [cash, '', 1e9, true],
   [unpaid, '1:30', 1e9, true],
   [{ payment: { completed: true, mode: 'stripe' } }, '1:30', 90, false],

@@ -9,6 +9,6 @@ interface Cancellable {
 export function canStillCancel({ payment }: Cancellable, age: number, window = ''): boolean {
   const isAgreed = payment?.completed === true || payment?.mode === 'cash';
   if (!window || !isAgreed) return true;
-  const [minutes, seconds] = window.split(':').map((part) => Number.parseInt(part, 10));
-  return age / 1000 < minutes! * 60 + seconds!;
+  const [minutes = 0, seconds = 0] = window.split(':').map((part) => Number.parseInt(part, 10));
+  return age / 1000 < minutes * 60 + seconds;
 }

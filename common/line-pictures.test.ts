@@ -7,5 +7,5 @@ it.each([
   ['too many for an order', [20, 20, 15, 1], [20, 20, 10, 0]],
 ])('limits the pictures of an order: %s', (_, sent, kept) => {
   const lines = sent.map((count) => ({ commentImgs: Array<string>(count).fill('picture') }));
-  expect(limitPictures(lines).map(({ commentImgs }) => commentImgs!.length)).toEqual(kept);
+  expect(limitPictures(lines).map(({ commentImgs }) => commentImgs.length)).toEqual(kept);
 });

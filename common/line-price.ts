@@ -191,12 +191,10 @@ export function dealDiscount(
   if (deal?.isAllowed !== true) return undefined;
   const { active, users = [] } = deal.specificUsers ?? {};
   const chosen = active && users.length > 0;
-  const own = users.find(({ id }) => id === uid);
-  if (chosen && !own) return undefined;
+  const discount = chosen ? users.find(({ id }) => id === uid)?.discount : (deal.discount ?? 0);
   const present = toLocalTime(now, zone);
   const [start, end] = dealTimes(deal, zone);
-  const runs = start < present && present < end;
-  return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
+  return start < present && present < end ? discount : undefined;
 }
 
 /** Returns when a deal starts and ends, in the form of `toLocalTime`. A day without a time counts in full. */

@@ -7,10 +7,10 @@ type Get = Db['get'];
 function once(get: Get): { get: Get; forget: () => void } {
   const known = new Map<string, Promise<Doc<never> | undefined>>();
   return {
-    get<T>(path: string) {
+    get(path: string) {
       const found = known.get(path) ?? get<never>(path);
       known.set(path, found);
-      return found as Promise<Doc<T> | undefined>;
+      return found;
     },
     forget: () => known.clear(),
   };

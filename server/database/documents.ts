@@ -235,7 +235,7 @@ export class Documents {
       for (const { path, after, data, keys } of rows) {
         const parent = collectionOf(path);
         if (after) {
-          put.run(path, parent, lastSegment(parent), data!, keys!, after.created, after.updated);
+          put.run(path, parent, lastSegment(parent), data!, keys, after.created, after.updated);
         } else {
           this.lookup.prepared('DELETE FROM documents WHERE path = ?').run(path);
         }

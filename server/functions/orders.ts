@@ -90,18 +90,17 @@ export async function setVendorStatus(host: Host, argument: unknown, caller: Cal
     lines: sent,
   } = expectRecord<VendorStep & { orderDocId: string }>(argument);
   const own = expectList<VendorStep['lines'][number]>(sent, 'The lines');
-  const isSound =
-    vendorProgress.includes(step!) &&
-    own.every(
-      (line) =>
-        isRecord(line) &&
-        Number.isInteger(line.missing) &&
-        line.missing >= 0 &&
-        line.missing <= line.quantity,
-    );
-  if (!isSound) throw new CallError('invalid-argument', 'The step is missing or wrong.');
+  const isSound = own.every(
+    (line) =>
+      isRecord(line) &&
+      Number.isInteger(line.missing) &&
+      line.missing >= 0 &&
+      line.missing <= line.quantity,
+  );
+  if (!step || !vendorProgress.includes(step) || !isSound)
+    throw new CallError('invalid-argument', 'The step is missing or wrong.');
   const order = expectId(orderDocId, 'The order');
-  return changeVendorStatus(host, order, person, { step: step!, lines: own });
+  return changeVendorStatus(host, order, person, { step, lines: own });
 }
 
 /** Stores a customer's rating of one line of an order. */
@@ -162,10 +161,10 @@ export async function setStatus(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord<OrderStep & { orderDocId: string }>(argument);
   const { orderDocId, status, isLed, place, pieces } = asked;
   // Returned orders need a refund amount: see `returnOrderByAdmin`.
-  if (!orderStatuses.includes(status!) || status === 'Returned')
+  if (!status || !orderStatuses.includes(status) || status === 'Returned')
     throw new CallError('invalid-argument', 'No such status.');
   const step = {
-    status: status!,
+    status,
     reason: expectText(asked.reason ?? '', 'The reason', 5000),
     message: expectText(asked.message ?? '', 'The message', 5000),
     isLed: isLed === true,
@@ -311,10 +310,13 @@ export async function getNearestStoreRegion(host: Host, argument: unknown, calle
       .filter(isId)
       .map((region) => host.db.get<Region>(`features/multiRegion/regions/${region}`)),
   );
-  const placed = found.filter((region) => region?.data.active && region.data.position);
+  const placed = found.flatMap((region) => {
+    const { active, position } = region?.data ?? {};
+    return region && active && position ? [{ ...region, position }] : [];
+  });
   if (!place || placed.length === 0) return { status: 'failure', deliverable: false };
   const [nearest] = placed
-    .map((region) => ({ ...region!, km: straightKm(region!.data.position!, place) }))
+    .map((region) => ({ ...region, km: straightKm(region.position, place) }))
     .filter(({ km, data }) => km <= (data.radiusKm ?? 0))
     .sort((a, b) => a.km - b.km);
   if (!nearest) return { status: 'success', deliverable: false };

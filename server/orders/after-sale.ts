@@ -1,5 +1,5 @@
 // Documents that follow an order later: the credit note for a refund, and the invoice of a customer who resells the products.
-import { type ResaleInput, type ResaleRecord, resaleOrder } from '../../common/resale.ts';
+import { type ResaleInput, resaleOrder } from '../../common/resale.ts';
 import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
@@ -32,8 +32,6 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
   await host.db.update(path, { creditNote: { status: 'generated', url } });
 }
 
-type Resale = ResaleRecord<Date>;
-
 /**
  * Records that a customer has resold the ordered products. Only the first call counts. `makeResaleBill` then makes the invoice.
  */
@@ -57,7 +55,7 @@ export const recordResale = (
 export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const order = (await host.db.get<Order>(path))?.data;
-  const resale = order?.resale as Resale | undefined;
+  const resale = order?.resale;
   if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
   const { money, day, taxNumber } = await readInvoiceContext(host);
   const { reseller, customer } = resale;

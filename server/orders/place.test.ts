@@ -460,9 +460,9 @@ it('gives the last place in a time slot to only one of two customers who choose 
     shop.call('payments-chooseDeliveryTime', { id, ...tomorrow }, uid);
   const answers = await Promise.all([choose('o1', 'meera'), choose('o2', 'rahul')]);
   expect(new Set(answers.map(({ status }) => status))).toEqual(new Set(['failed', 'success']));
-  const [id, uid] = answers[0]!['status'] === 'success' ? ['o1', 'meera'] : ['o2', 'rahul'];
+  const [id, uid] = answers[0]['status'] === 'success' ? ['o1', 'meera'] : ['o2', 'rahul'];
   // A retry after a lost response.
-  expect(await choose(id!, uid!)).toEqual({ status: 'success' });
+  expect(await choose(id, uid)).toEqual({ status: 'success' });
   expect(await order(id)).toMatchObject({ scheduledTime: morning });
   expect(await order(id === 'o1' ? 'o2' : 'o1')).not.toHaveProperty('scheduledTime');
   expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1 }] });

@@ -157,7 +157,7 @@ export const recordOrderMoney = (
     }
     const received = hasCome ? Math.max(0, roundToCents(amountOutsideApp(order))) : 0;
     documents.set(orderLedgerPath(id), { received, receivedBy: person.uid }, { merge: true });
-    return { payment: { ...payment!, received: hasCome } };
+    return { payment: { ...payment, received: hasCome } };
   });
 
 /**

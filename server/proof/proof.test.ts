@@ -59,7 +59,7 @@ it('works with the Firebase SDK in Chromium', { timeout: 90_000 }, () =>
       const page = await browser.newPage();
       await page.goto(address);
       await page.addScriptTag({ content: await bundled('checks.ts') });
-      return (await page.evaluate(call)) as Results;
+      return await page.evaluate<Results>(call);
     } finally {
       await browser.close();
     }

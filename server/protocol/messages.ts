@@ -108,7 +108,7 @@ function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): 
         field: fieldFrom(fieldFilter.field.fieldPath),
         op,
         value: fieldFilter.value,
-      } as Filter;
+      };
     }
   }
   const unary = unaryFilter && UNARY_FILTERS[unaryFilter.op];

@@ -100,8 +100,9 @@ export class Channel {
     while ((text = this.waiting.get(this.expected)) !== undefined) {
       this.waiting.delete(this.expected++);
       try {
+        const message = parseJson(text) as object;
         // Each message waits for its turn, because one request may contain hundreds of queries.
-        await runFor(this.person, () => this.conversation?.receive(parseJson(text!) as object));
+        await runFor(this.person, () => this.conversation?.receive(message));
       } catch (error) {
         this.fail(error);
       }

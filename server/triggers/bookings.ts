@@ -1,6 +1,6 @@
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
-import { refundSubscription, type RemovedSubscription } from '../bookings/subscription-money.ts';
+import { refundSubscription } from '../bookings/subscription-money.ts';
 import { prepareNextNumber } from '../orders/register.ts';
 import type { Trigger } from './trigger.ts';
 
@@ -39,8 +39,7 @@ const removedSubscription: Trigger = {
   on: 'subscriptions/{id}',
   async run(host, { before, written, after }) {
     // React to the deletion only. The event of an earlier write may arrive after it, with an outdated count of deliveries.
-    if (before && !written && !after)
-      await refundSubscription(host, before.id, before.data as RemovedSubscription);
+    if (before && !written && !after) await refundSubscription(host, before.id, before.data);
   },
 };
 

@@ -12,9 +12,10 @@ const publish: Trigger = {
   on: 'chats/{uid}/messages/{id}',
   isParallel: true,
   async run(host, { before, after }) {
-    const message = after?.data as MessageRecord | undefined;
-    if (before || message?.published !== false || message.type === 'image') return;
-    await host.db.update(after!.path, { published: true });
+    if (before || !after) return;
+    const { published, type } = after.data as unknown as MessageRecord;
+    if (published === false && type !== 'image')
+      await host.db.update(after.path, { published: true });
   },
 };
 

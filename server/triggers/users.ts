@@ -120,8 +120,8 @@ const membershipEnd: Trigger = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const membership = (after?.data as User | undefined)?.membership;
-    if (!membership?.isMember || isMemberAt(membership, host.now())) return;
-    await host.db.update(after!.path, { 'membership.isMember': false });
+    if (!after || !membership?.isMember || isMemberAt(membership, host.now())) return;
+    await host.db.update(after.path, { 'membership.isMember': false });
   },
 };
 
@@ -206,8 +206,8 @@ const notAhead = (on: string, field: string): Trigger => ({
   async run(host, { after }) {
     const time = after?.data[field];
     // Allow a day, because a phone's clock may be set to the wrong time zone.
-    if (!(time instanceof Date) || time.getTime() - host.now().getTime() <= DAY) return;
-    await host.db.update(after!.path, { [field]: host.now() });
+    if (after && time instanceof Date && time.getTime() - host.now().getTime() > DAY)
+      await host.db.update(after.path, { [field]: host.now() });
   },
 });
 
@@ -218,12 +218,12 @@ const onePersonAPhone: Trigger = {
     const had = (before?.data as User | undefined)?.deviceTokens ?? [];
     // Look up only the last token, where phones add their own. A long list of tokens could keep the server busy for minutes.
     const token = (after?.data as User | undefined)?.deviceTokens?.at(-1);
-    if (!token || had.includes(token)) return;
+    if (!after || !token || had.includes(token)) return;
     const holders = await host.db.query('users', {
       where: [['deviceTokens', 'array-contains', token]],
     });
     for (const { id, path } of holders) {
-      if (id !== after!.id) await host.db.update(path, { deviceTokens: removeFromList(token) });
+      if (id !== after.id) await host.db.update(path, { deviceTokens: removeFromList(token) });
     }
   },
 };
@@ -234,12 +234,13 @@ const MOST_PHONES = 10;
 const fewPhones: Trigger = {
   on: 'users/{uid}',
   async run(host, { after }) {
-    const isMany = (user?: User) => (user?.deviceTokens?.length ?? 0) > MOST_PHONES;
-    if (!after || !isMany(after.data as User)) return;
+    const { deviceTokens: tokens = [] } = (after?.data ?? {}) as Partial<User>;
+    if (!after || tokens.length <= MOST_PHONES) return;
     await host.db.transaction(async (documents) => {
-      const now = (await documents.get<User>(after.path))?.data;
-      if (!isMany(now)) return;
-      documents.update(after.path, { deviceTokens: now!.deviceTokens!.slice(-MOST_PHONES) });
+      const now = await documents.get<User>(after.path);
+      const { deviceTokens = [] } = now?.data ?? {};
+      if (deviceTokens.length > MOST_PHONES)
+        documents.update(after.path, { deviceTokens: deviceTokens.slice(-MOST_PHONES) });
     });
   },
 };

@@ -27,9 +27,10 @@ export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendo
 async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
   const account = phone ? await host.accounts.findByPhone(phone) : undefined;
   const user = account && (await host.db.get<User>(`users/${account.uid}`));
-  const role = user?.data.role ?? 'user';
+  if (!user) return undefined;
+  const { role = 'user' } = user.data;
   const isFree =
-    role === 'user' || (role === 'vendor' && !(await host.db.get(`${VENDORS}/${user!.id}`)));
+    role === 'user' || (role === 'vendor' && !(await host.db.get(`${VENDORS}/${user.id}`)));
   return isFree ? user : undefined;
 }
 

@@ -118,7 +118,7 @@ export function updateSubscriptionLine(
 ): SubscriptionLine {
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
   const schedule = createSchedule(
-    { ...before.product!, ...product },
+    { ...before.product, ...product },
     {
       type,
       qtyPerDay,

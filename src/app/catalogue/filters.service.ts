@@ -41,7 +41,7 @@ export class FiltersService {
     by: ProductSorting['by'],
     order: ProductSorting['order'],
   ): CustomerListing {
-    return this.lists.getProducts(id, type, { by, order } as ProductSorting, { isLive: true });
+    return this.lists.getProducts(id, type, { by, order }, { isLive: true });
   }
 
   /** Filters the products on the phone, since no index could cover every combination of filters. */

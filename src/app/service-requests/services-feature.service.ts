@@ -83,8 +83,9 @@ export class ServicesFeatureService {
     picture?: StoredImage,
   ): Promise<void> {
     const path = `services/${edit.id}/banner/{ms}.png`;
-    const isNew = picture?.url.startsWith('data:');
-    const banner = isNew ? { url: await this.uploads.store(path, picture!.url) } : (picture ?? {});
+    const banner = picture?.url.startsWith('data:')
+      ? { url: await this.uploads.store(path, picture.url) }
+      : (picture ?? {});
     await edit.save(doc(this.services, edit.id), { ...service, banner });
   }
 

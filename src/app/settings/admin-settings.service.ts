@@ -140,7 +140,7 @@ export class AdminSettingsService {
   followMissing(name: string, hear: (keys: string[] | undefined) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, `payment/${name}`),
-      (found) => hear((found.data() as GatewaySettings | undefined)?.missing ?? []),
+      (found) => hear(found.data()?.missing ?? []),
       () => hear(undefined),
     );
   }

@@ -76,6 +76,6 @@ export const isSmallScreen = () => screen.width <= 786;
 /** Returns the size of a data URL's picture, in kilobytes of 1000 bytes. */
 export function calculateImageSize(dataUrl: string): number {
   const data = dataUrl.slice(dataUrl.indexOf(',') + 1);
-  const padding = /=*$/.exec(data)![0].length;
+  const padding = data.length - data.replace(/=+$/, '').length;
   return ((data.length / 4) * 3 - padding) / 1000;
 }

@@ -152,16 +152,18 @@ export default class AddCouponCodesPage {
 
   protected async addNewCouponCode(): Promise<void> {
     const coupon = await this.complete();
-    const add = () => this.coupons.addNewCouponCode(this.edit, coupon!);
-    if (!coupon || !(await this.busy.save(this.unsaved, add))) return;
+    if (!coupon) return;
+    const add = () => this.coupons.addNewCouponCode(this.edit, coupon);
+    if (!(await this.busy.save(this.unsaved, add))) return;
     this.isStored.set(true);
     await this.tell('new_coupon_code_generated_successfully');
   }
 
   protected async editCouponCode(): Promise<void> {
     const coupon = await this.complete();
-    const save = () => this.coupons.editCouponCode(this.edit, coupon!);
-    if (coupon && (await this.busy.save(this.unsaved, save)))
+    if (!coupon) return;
+    const save = () => this.coupons.editCouponCode(this.edit, coupon);
+    if (await this.busy.save(this.unsaved, save))
       await this.tell('coupon_code_edited_successfully');
   }
 

@@ -119,8 +119,8 @@ export default class OrderDetailsPage {
   /** The cash that the store still has to get from an agent, and the refund that waits for it. */
   protected readonly heldBack = computed(() => {
     const order = this.stored.value();
-    const { heldBack } = order ?? {};
-    if (!heldBack || !this.steps.may(order!, 'confirmCash')) return undefined;
+    if (!order?.heldBack || !this.steps.may(order, 'confirmCash')) return undefined;
+    const { heldBack } = order;
     const { currencyCode } = this.environment;
     const agent = this.agents.value()?.find(({ id }) => id === heldBack.agentId);
     return {

@@ -18,5 +18,5 @@ export function withPieceCounts(order: StoredOrder, pieces: PieceCounts): Stored
     ...(cash !== undefined && {
       payment: { ...order.payment, details: { ...details, amount: roundToCents(cash + rise) } },
     }),
-  } as StoredOrder;
+  };
 }
