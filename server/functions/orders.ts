@@ -146,7 +146,7 @@ export async function verifyCouponCode(host: Host, argument: unknown, caller: Ca
   const couponId = coupon?.id;
   const [order, { agreed }] = await Promise.all([
     knownOrder(host, { ...asked, couponId }),
-    priceOrder(host, { ...parseChoices(asked, uid), couponId: undefined }),
+    priceOrder(host, { ...parseChoices(asked, uid), address: undefined, couponId: undefined }),
   ]);
   const { lines, isTaxed: taxed } = agreed;
   const refusal = await findCouponProblem(host, coupon, { uid, lines, taxed, order });

@@ -107,7 +107,8 @@ const plainAddress = (address?: Address): Address | undefined =>
 export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
-  address: plainAddress(sent.address),
+  // Guests can't order, so the store doesn't pay the maps service for the routes to their addresses.
+  address: uid ? plainAddress(sent.address) : undefined,
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
   isPickup: isStorePickup(sent),

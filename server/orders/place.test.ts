@@ -667,6 +667,18 @@ it('requests the distance once for each order, even if many are placed at once',
   expect(distance).toHaveBeenCalledTimes(20);
 });
 
+it("doesn't request the distance for guests, or to check a coupon", async () => {
+  await shop.db.update('features/delivery', { isKmBasedDelivery: true });
+  await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
+  const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(2);
+  const checkout = { products: [TEA], address: { lat: 28.5, lng: 77.1 }, userId: 'meera' };
+  await shop.call('orders-getOrderPaymentDetails', checkout);
+  await shop.call('orders-verifyCouponCode', { ...checkout, code: 'TEN' }, 'meera');
+  expect(distance).not.toHaveBeenCalled();
+  await shop.call('orders-getOrderPaymentDetails', checkout, 'meera');
+  expect(distance).toHaveBeenCalledOnce();
+});
+
 it.each(['', ' ', null])(
   'treats an address as one without a location if its latitude is %j',
   async (lat) => {

@@ -1,4 +1,5 @@
-// Limits how much one person can have the server store in a day, because a full disk would stop the store for everybody.
+// Limits how much of something one person can use in a day: mostly the disk, because a full one would stop the store for
+// everybody.
 import type { DocumentChange, Documents, StoredDocument } from '../database/documents.ts';
 import { currentPerson } from '../fair-turns.ts';
 
@@ -13,7 +14,7 @@ const RECORDS_IN_A_DAY = 256 * MB;
 export class Allowance {
   private readonly most: number;
   /**
-   * How much each person has stored today, by user id, or by address for guests. So one guest can't use up the limit of all
+   * How much each person has used today, by user id, or by address for guests. So one guest can't use up the limit of all
    * others.
    */
   private readonly used = new Map<string, number>();
@@ -29,7 +30,7 @@ export class Allowance {
   }
 
   /**
-   * Adds to what the current person has stored. What the server does for itself or for the machine's owner isn't limited:
+   * Adds to what the current person has used. What the server does for itself or for the machine's owner isn't limited:
    * `currentPerson` is then empty.
    */
   count(size: number): void {

@@ -1,15 +1,44 @@
 import { roadDistances } from '../../common/google-maps.ts';
 import { roadKm } from '../../common/places.ts';
 import type { Geo, GeocodingReply } from '../host.ts';
+import { Allowance } from '../protocol/allowance.ts';
 import type { Keys } from './keys.ts';
+
+/** Most requests to Google that one person can cause in a day. The store pays for each. */
+const REQUESTS_IN_A_DAY = 500;
+/** How many answers are kept, so that nothing has to be asked twice. */
+const MOST_KEPT = 10_000;
 
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
 
 /** Google Maps. Without a key, addresses can't be located, but distances can still be estimated. */
 export function googleMaps(keys: Keys): Geo {
-  async function ask(question: Record<string, string>): Promise<GeocodingReply> {
+  const allowance = new Allowance(REQUESTS_IN_A_DAY);
+  const answers = new Map<string, Promise<unknown>>();
+
+  /** Returns the answer to a question from the cache if possible. Returns undefined for people who have asked too much today. */
+  async function cached<Answer>(question: string, ask: () => Promise<Answer>) {
+    const known = answers.get(question);
+    if (known) return known as Promise<Answer>;
+    if (allowance.isUsedUp()) return undefined;
+    allowance.count(1);
+    const answer = ask();
+    answers.set(question, answer);
+    if (answers.size > MOST_KEPT) answers.delete(answers.keys().next().value!);
+    // A request that failed is sent again the next time.
+    answer.catch(() => answers.delete(question));
+    return answer;
+  }
+
+  async function locate(question: Record<string, string>): Promise<GeocodingReply> {
     const { maps: key } = await keys();
     if (!key) throw new Error('The maps have no key: write it into secrets/services.');
+    const reply = await cached(JSON.stringify(question), () => ask(question, key));
+    if (!reply) throw new Error('This person has looked up too many places today.');
+    return reply;
+  }
+
+  async function ask(question: Record<string, string>, key: string): Promise<GeocodingReply> {
     const answer = await fetch(
       `${PLACES}?${new URLSearchParams({ ...question, key }).toString()}`,
       {
@@ -26,14 +55,15 @@ export function googleMaps(keys: Keys): Geo {
   }
 
   return {
-    find: (address) => ask({ address }),
-    name: ({ lat, lng }) => ask({ latlng: `${lat},${lng}` }),
+    find: (address) => locate({ address }),
+    name: ({ lat, lng }) => locate({ latlng: `${lat},${lng}` }),
 
     async distance(from, to) {
       const { maps: key } = await keys();
-      const [km] = key ? await roadDistances(from, [to], key) : [];
+      const route = [from, to].flatMap(({ lat, lng }) => [lat.toFixed(4), lng.toFixed(4)]).join();
+      const roads = key ? await cached(route, () => roadDistances(from, [to], key)) : undefined;
       // If there is no road, there may be a ferry, so the distance is estimated.
-      return km ?? roadKm(from, to);
+      return roads?.[0] ?? roadKm(from, to);
     },
   };
 }

@@ -3,6 +3,7 @@ import { createHmac } from 'node:crypto';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import type { Fields } from '../db.ts';
+import { runFor } from '../fair-turns.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { openPort } from '../protocol/test-port.ts';
 import { algolia } from './algolia.ts';
@@ -137,7 +138,7 @@ test('shortens large records for Algolia, and creates keys that can only search'
 
 const delhi = { lat: 28.6, lng: 77.2 };
 const agra = { lat: 27.2, lng: 78 };
-const withKey = googleMaps(async () => ({ maps: 'K' }));
+const mapsWithKey = () => googleMaps(async () => ({ maps: 'K' }));
 
 test.each([
   ['the length of the road', { condition: 'ROUTE_EXISTS', distanceMeters: 233_400 }, 233.4],
@@ -145,11 +146,12 @@ test.each([
   ['an estimate if there is no road', { condition: 'ROUTE_NOT_FOUND' }, 227],
 ])('returns as the distance %s', async (_, answer, km) => {
   const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json([answer]));
-  expect(await withKey.distance(delhi, agra)).toBeCloseTo(km, 0);
+  expect(await mapsWithKey().distance(delhi, agra)).toBeCloseTo(km, 0);
   expect(ask.mock.lastCall![1]!.headers).toMatchObject({ 'X-Goog-Api-Key': 'K' });
 });
 
 test('throws if the maps service refuses a request', async () => {
+  const withKey = mapsWithKey();
   const refusal = { status: 'REQUEST_DENIED', results: [], error_message: 'Wrong key.' };
   const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(refusal));
   await expect(withKey.find('12 Market Road & Co')).rejects.toThrow('REQUEST_DENIED Wrong key.');
@@ -157,4 +159,27 @@ test('throws if the maps service refuses a request', async () => {
   const unknown = [{ error: { code: 403, message: 'Wrong key.' } }];
   ask.mockResolvedValueOnce(Response.json(unknown, { status: 403 }));
   await expect(withKey.distance(delhi, agra)).rejects.toThrow('Wrong key.');
+});
+
+test('asks the maps only once for the same place or route, and limits what one person can ask in a day', async () => {
+  const road = { condition: 'ROUTE_EXISTS', distanceMeters: 1000 };
+  const ask = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url) => {
+    const isRoute = String(url).includes('routes');
+    return Response.json(isRoute ? [road] : { status: 'OK', results: [] });
+  });
+  ask.mockClear();
+  const maps = mapsWithKey();
+  for (let times = 0; times < 3; times++) {
+    expect(await maps.distance(delhi, agra)).toBe(1);
+    await maps.find('12 Market Road');
+  }
+  expect(ask).toHaveBeenCalledTimes(2);
+
+  await runFor('meera', async () => {
+    for (let lat = 0; lat < 60; lat += 0.1) await maps.distance(delhi, { lat, lng: 78 });
+    await expect(maps.find('Atlantis')).rejects.toThrow('too many places');
+  });
+  expect(ask).toHaveBeenCalledTimes(502);
+  await runFor('rahul', () => maps.find('Atlantis'));
+  expect(ask).toHaveBeenCalledTimes(503);
 });
