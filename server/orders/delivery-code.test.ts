@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { DeliveryCodeRecord } from '../../common/records.ts';
 import type { Order } from '../records.ts';
-import { openTestStore, type TestStore } from '../test-store.ts';
+import { TEA, openTestStore, type TestStore } from '../test-store.ts';
 import { moveDeliveryCodes } from './delivery-code.ts';
 
 let shop: TestStore;
@@ -19,8 +19,8 @@ async function ask(name: string, uid: string, more: object): Promise<unknown> {
   const { status, why } = await shop.call(`orders-${name}`, { orderDocId: 'o1', ...more }, uid);
   return why ?? status;
 }
-const deliver = (code?: number, uid = 'dev') =>
-  ask('setStatus', uid, { status: 'Delivered', otp: code });
+const deliver = (code?: number, uid = 'dev', orderDocId = 'o1') =>
+  ask('setStatus', uid, { orderDocId, status: 'Delivered', otp: code });
 const takeCash = (code?: number) => ask('noteReceived', 'dev', { hasCome: true, otp: code });
 const order = async () => (await shop.read<Order>('orders/o1'))!;
 
@@ -35,13 +35,51 @@ it('an agent needs the code to take cash and to deliver, but not to retry a call
   expect(await order()).toMatchObject({ status: 'Delivered', payment: { completed: true } });
 });
 
-it('after five wrong codes, the right one is refused for a quarter of an hour', async () => {
+const letPass = (minutes: number) => (shop.time = new Date(shop.time.getTime() + minutes * 60_000));
+
+it('after five wrong codes, an agent has to wait, and twice as long each further time', async () => {
   // A phone that got no response sends the same code again.
   for (let tries = 0; tries < 9; tries++) expect(await deliver(1)).toBe('wrongCode');
   for (const code of [2, 3, 4, 5]) expect(await deliver(code)).toBe('wrongCode');
   expect([await deliver(otp), await takeCash(otp)]).toEqual(['tooManyCodes', 'tooManyCodes']);
-  shop.time = new Date(shop.time.getTime() + 15 * 60_000);
+  letPass(15);
+  for (const code of [6, 7, 8, 9, 10]) expect(await deliver(code)).toBe('wrongCode');
+  letPass(29);
+  expect(await deliver(otp)).toBe('tooManyCodes');
+  letPass(1);
   expect(await deliver(otp)).toBe('done');
+});
+
+it("an agent gets no new tries by taking or passing on orders, and can't use up the next agent's", async () => {
+  await shop.db.set('users/divya', { role: 'deliveryAgent' });
+  await shop.order(
+    'o2',
+    { products: [{ ...TEA, quantity: 1 }] },
+    { deliveryAgentId: 'dev', status: 'Dispatched' },
+  );
+  for (const code of [1, 2, 3]) expect(await deliver(code)).toBe('wrongCode');
+  for (const code of [1, 2]) expect(await deliver(code, 'dev', 'o2')).toBe('wrongCode');
+  expect([await deliver(otp), await deliver(3, 'dev', 'o2')]).toEqual([
+    'tooManyCodes',
+    'tooManyCodes',
+  ]);
+
+  expect(await ask('assignAgent', 'dev', { agentId: 'divya' })).toBe('done');
+  expect(await deliver(otp, 'divya')).toBe('done');
+  expect(await deliver(3, 'dev', 'o2')).toBe('tooManyCodes');
+});
+
+it("wrong codes don't count any more once the order is delivered, or after a day", async () => {
+  for (const code of [1, 2, 3, 4]) expect(await deliver(code)).toBe('wrongCode');
+  expect(await deliver(otp)).toBe('done');
+  await shop.order(
+    'o2',
+    { products: [{ ...TEA, quantity: 1 }] },
+    { deliveryAgentId: 'dev', status: 'Dispatched' },
+  );
+  for (const code of [1, 2, 3, 4]) expect(await deliver(code, 'dev', 'o2')).toBe('wrongCode');
+  letPass(24 * 60);
+  for (const code of [5, 6, 7, 8]) expect(await deliver(code, 'dev', 'o2')).toBe('wrongCode');
 });
 
 it('the staff need no code, and nor does an agent who collects the cash later', async () => {

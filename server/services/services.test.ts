@@ -164,7 +164,7 @@ test('throws if the maps service refuses a request', async () => {
 test('asks the maps only once for the same place or route, and limits what one person can ask in a day', async () => {
   const road = { condition: 'ROUTE_EXISTS', distanceMeters: 1000 };
   const ask = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url) => {
-    const isRoute = String(url).includes('routes');
+    const isRoute = (url as string).includes('routes');
     return Response.json(isRoute ? [road] : { status: 'OK', results: [] });
   });
   ask.mockClear();

@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 import sharp from 'sharp';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { FileTrigger, Trigger } from '../../triggers/trigger.ts';
 import { runInTransaction } from '../../database/file.ts';
 import { runFor } from '../../fair-turns.ts';
@@ -123,6 +123,38 @@ it('continues after a restart with the events that were left, and runs them once
   expect(heard).toEqual([
     { path: 'shops/one', written: doc, at, by: 'meera', params: { shop: 'one' } },
   ]);
+});
+
+it('still handles an event after 20 stops of the server, when the server has run for a while', async () => {
+  const host = new TestHost();
+  const sqlite = new DatabaseSync(':memory:');
+  /** Starts a server, and stops it while it handles the event. */
+  const runUntilStopped = (work: (background: Background) => void) =>
+    new Promise<void>((begun) => {
+      const run = () => {
+        begun();
+        return new Promise<void>(() => {});
+      };
+      work(new Background(host, [{ on: 'shops/{shop}', run }], sqlite));
+    });
+  await runUntilStopped((background) => background.written([{ path: 'shops/one' }]));
+  for (let start = 0; start < 20; start++)
+    await runUntilStopped((background) => background.resume());
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const heard: string[] = [];
+  const trigger: Trigger = {
+    on: 'shops/{shop}',
+    run: async (_, { path }) => void heard.push(path),
+  };
+  const background = new Background(host, [trigger], sqlite);
+  background.resume();
+  await background.settled();
+  expect(heard).toEqual([]);
+  vi.advanceTimersByTime(10 * 60_000);
+  vi.useRealTimers();
+  await background.settled();
+  expect(heard).toEqual(['shops/one']);
 });
 
 it('runs no trigger for a write that failed, and runs one for each later write', async () => {

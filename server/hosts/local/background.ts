@@ -31,11 +31,27 @@ interface Kept {
   for?: string;
 }
 
+interface KeptRow {
+  id: number;
+  queue: Queue;
+  person: string | null;
+  tries: number | null;
+}
+
+/** How often an event is started again at once when the server starts. */
+const TRIES_AT_START = 20;
+/** How long it waits after that, in milliseconds. Doubles with each try. */
+const FIRST_WAIT = 10 * 60_000;
+const LONGEST_WAIT = 24 * 3_600_000;
+
 /**
- * How often an event is started again after a stop of the server. An event that crashes the server must be given up at some
- * point, but the server can also be stopped several times for other reasons.
+ * Returns how long an event has to wait after the server's start, if the server was stopped so many times while it handled this
+ * event. The event itself may crash the server, which has to work for its users in between.
  */
-const mostTries = 20;
+function waitAfter(tries: number): number {
+  if (tries < TRIES_AT_START) return 0;
+  return Math.min(FIRST_WAIT * 2 ** (tries - TRIES_AT_START), LONGEST_WAIT);
+}
 
 /**
  * Runs the server's triggers for writes and uploads. In each queue, one person's events are handled one at a time and in order,
@@ -86,18 +102,19 @@ export class Background {
 
   /** Continues with the events that were left when the server stopped. */
   resume(): void {
-    const kept = "id, text ->> 'queue' AS queue, text ->> 'for' AS person";
-    const rows = this.sqlite.prepare(`SELECT ${kept} FROM news ORDER BY id`).all();
-    for (const { id, queue, person } of rows as { id: number; queue: Queue; person?: string }[]) {
-      this.follow(id, queue, person ?? '', async () => {
-        // This event may be the reason why the server stopped, so limit how often it is tried.
-        const { tries = 0 } = this.read(id)!;
-        if (tries >= mostTries) return;
-        this.sqlite
-          .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
-          .run(tries + 1, id);
-        await this.run(id);
-      });
+    const kept = "text ->> 'queue' AS queue, text ->> 'for' AS person, text ->> 'tries' AS tries";
+    const rows = this.sqlite.prepare(`SELECT id, ${kept} FROM news ORDER BY id`).all();
+    for (const { id, queue, person, tries } of rows as unknown as KeptRow[]) {
+      const goOn = () =>
+        this.follow(id, queue, person ?? '', async () => {
+          this.sqlite
+            .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
+            .run((tries ?? 0) + 1, id);
+          await this.run(id);
+        });
+      const wait = waitAfter(tries ?? 0);
+      if (wait) setTimeout(goOn, wait).unref();
+      else goOn();
     }
   }
 
