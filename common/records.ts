@@ -525,9 +525,9 @@ export interface MessageRecord {
   message?: string | null;
   /** Only in broadcasts. */
   title?: string;
-  /** Only in messages about an order. "Completed" appears only in old messages, which list the ordered products themselves. */
+  /** Only in messages about an order. "Completed" is only used for legacy orders (`users/{uid}/orders`). */
   status?: OrderStatus | 'Completed' | 'PaymentMsg' | 'PaymentRequest' | 'deliveryStarted';
-  /** The order number that people see. In old messages, the ID of the customer's own order record. */
+  /** The order number that people see. For legacy orders, the ID of the order's record. */
   orderId?: number | string;
   /** The product that the message's button opens. */
   productId?: string;

@@ -2,7 +2,6 @@ import { beforeEach, expect, it } from 'vitest';
 import type { DeliveryCodeRecord } from '../../common/records.ts';
 import type { Order } from '../records.ts';
 import { TEA, openTestStore, type TestStore } from '../test-store.ts';
-import { moveDeliveryCodes } from './delivery-code.ts';
 
 let shop: TestStore;
 let otp: number;
@@ -90,13 +89,4 @@ it('the staff need no code, and nor does an agent who collects the cash later', 
 it('no agent needs a code in a store that has switched it off', async () => {
   await shop.db.update('settings/store', { verifyDeliveryOtp: false });
   expect(await deliver()).toBe('done');
-});
-
-it('moves the codes of open orders out of the orders, also when it runs twice', async () => {
-  await shop.db.delete('orders/o1/codes/delivery');
-  await shop.db.update('orders/o1', { deliveryVerification: { otp: 4711, productsPic: 'a.png' } });
-  for (let runs = 0; runs < 2; runs++) await moveDeliveryCodes(shop.db);
-  expect((await order()).deliveryVerification).toEqual({ hasCode: true, productsPic: 'a.png' });
-  expect(await shop.read('orders/o1/codes/delivery')).toEqual({ otp: 4711 });
-  expect(await deliver(4711)).toBe('done');
 });

@@ -51,7 +51,7 @@ async function shop(): Promise<TestHost> {
 
 test('sends all products to Typesense before clients are told to use it', async () => {
   const { address, asked } = await play({
-    // The index of an earlier version.
+    // An index that lacks most fields.
     'GET /collections/shop-products': () => ({ fields: [{ name: 'prodName' }] }),
     'DELETE /collections/shop-products': () => ({}),
     'POST /collections/shop-products/documents/import': (body) =>

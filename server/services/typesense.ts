@@ -62,8 +62,7 @@ export function typesense(
       const { fields = [] } = JSON.parse(answer) as { fields?: { name: string }[] };
       const known = new Set(fields.map((field) => field.name));
       if (FIELDS.every((field) => known.has(field.name))) return;
-      // An index of an earlier version can't be changed to support nested fields, so it is deleted. It is filled again right
-      // after this.
+      // An index that lacks a field can't be changed, so it is deleted. It is filled again right after this.
       if (known.size > 0) await ask('DELETE', `/collections/${name}`);
       const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
       await ask('POST', '/collections', JSON.stringify({ ...schema, enable_nested_fields: true }));

@@ -106,8 +106,6 @@ it('continues after a restart with the events that were left, and runs them once
     await new Promise(setImmediate);
   }
 
-  // An earlier version didn't store for whom an event is handled.
-  sqlite.exec("UPDATE news SET text = json_remove(text, '$.for')");
   const heard: unknown[] = [];
   const trigger: Trigger = {
     on: 'shops/{shop}',

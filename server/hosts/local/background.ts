@@ -27,14 +27,14 @@ const queueOf = (trigger: Trigger | FileTrigger): Queue =>
 interface Kept {
   tries?: number;
   queue: Queue;
-  /** The person for whom the event is handled. Missing in events that were stored by an earlier version. */
-  for?: string;
+  /** The person for whom the event is handled. */
+  for: string;
 }
 
 interface KeptRow {
   id: number;
   queue: Queue;
-  person: string | null;
+  person: string;
   tries: number | null;
 }
 
@@ -106,7 +106,7 @@ export class Background {
     const rows = this.sqlite.prepare(`SELECT id, ${kept} FROM news ORDER BY id`).all();
     for (const { id, queue, person, tries } of rows as unknown as KeptRow[]) {
       const goOn = () =>
-        this.follow(id, queue, person ?? '', async () => {
+        this.follow(id, queue, person, async () => {
           this.sqlite
             .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
             .run((tries ?? 0) + 1, id);

@@ -118,7 +118,7 @@ export class LocalSearch implements Search {
     if (!this.terms()) sqlite.exec(TERMS);
   }
 
-  /** Creates the index if there is none yet, or only one of an earlier version. Creates it completely or not at all. */
+  /** Creates the index if there is none yet, or if its definition has changed. Creates it completely or not at all. */
   async load(db: Db, documents: Documents): Promise<void> {
     const isFilled = this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get();
     if (isFilled && this.terms() === TERMS) return;

@@ -14,7 +14,7 @@ export interface HomeBanner {
   form?: string;
 }
 
-/** Fields may be missing: older slides lack some, and the URL of a new picture is added some seconds after saving. */
+/** Fields may be missing: imported slides lack some, and the URL of a new picture is added some seconds after saving. */
 export type StoredBanner = Partial<HomeBanner> & { id: string };
 
 /** Returns the slide's number, which is its position. */

@@ -75,12 +75,8 @@ export class WishlistService {
 
   @logged()
   async deleteProduct(productId: string): Promise<void> {
-    const entries = this.entries();
     this.show(this.ids().filter((id) => id !== productId));
-    this.send(deleteDoc(doc(entries, productId)), 'deleteProduct');
-    // Also delete older entries, whose id isn't the product's id.
-    const others = await getDocsFromServer(query(entries, where('productId', '==', productId)));
-    for (const { ref } of others.docs) this.send(deleteDoc(ref), 'deleteProduct');
+    this.send(deleteDoc(doc(this.entries(), productId)), 'deleteProduct');
   }
 
   /**

@@ -5,7 +5,7 @@ import { type ImageUpload, placeholderImage } from '../../../core/forms/image-up
 import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
 
-/** The initial content of the form. Also fills in fields that older products lack. */
+/** The initial content of the form. Also fills in what a stored product lacks. */
 export const newProduct = (): Product => ({
   prodName: '',
   productQty: '',
