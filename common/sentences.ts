@@ -4,6 +4,7 @@
 const sentences = {
   backInStock: '{{name}} is back in stock.',
   notAvailable: 'Not available',
+  paymentInWallet: "Your payment couldn't be used. The money is in your wallet now.",
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',
   noAgent: 'No delivery agent available',
   walletTooLow: 'Wallet balance too low',

@@ -82,7 +82,7 @@ test('a booking counts as paid even if the first response gets lost', async ({ p
   await agreeToPay(page);
 
   await page.route(
-    /payments-settle$/,
+    /payments-saveOrderPaymentDetails/,
     async (route) => {
       // Only browsers can resolve the names under localhost.
       const url = route

@@ -20,6 +20,8 @@ export interface StartedPayment {
   isOpen: boolean;
   /** Missing if the payment tops up the wallet. */
   purpose?: PaymentPurpose;
+  /** Whether the customer has chosen cash or the wallet since then. The money is then for the wallet, and not for `purpose`. */
+  isReplaced?: boolean;
   /** The fee for this gateway when the payment was started, which the customer has agreed to; null if there was none. */
   fee?: ExtraCharge | null;
   /**

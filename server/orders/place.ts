@@ -306,10 +306,14 @@ async function fromCart(
 function whyNotNow(
   known: Order,
   ledger: OrderLedger,
-  { staff }: ParsedRequest,
+  { mark, staff }: ParsedRequest,
 ): OrderProblem | undefined {
   const isFree = isUntouched(known, ledger);
-  if (!staff) return isFree && !ledger.byStaff ? undefined : { reason: 'stands' };
+  if (!staff) {
+    if (isFree && !ledger.byStaff) return undefined;
+    const isSame = ledger.request === mark && !isCancelledOrRejected(known);
+    return { reason: 'stands', isPaid: isSame && known.payment?.completed === true };
+  }
   // The staff resend an order of their own. A customer's quotation request is checked below: a colleague may have answered it.
   if (ledger.byStaff && !known.answeredAt) return isFree ? undefined : { reason: 'changed' };
   const verdict = checkOrderStep(staff, known, 'answer');

@@ -259,8 +259,7 @@ export function orders(calendar: Calendar): Records {
         ? {
             completed: paid,
             mode: order.paidBy,
-            details:
-              order.paidBy === 'cash' ? { amount: total } : { paymentId: `razorpay_sandbox_${id}` },
+            details: order.paidBy === 'cash' ? { amount: total } : { id: `razorpay_sandbox_${id}` },
             ...(order.paidBy === 'razorpay' && { status: 'completed' }),
           }
         : { completed: false, mode: null, details: null },

@@ -59,11 +59,11 @@ export class SumToPayComponent implements OnInit {
   /** The order's current state. A new order gets its number a moment later, and any order may be cancelled or paid elsewhere. */
   private readonly stored = signal<StoredOrder | undefined>(undefined);
   protected readonly number = computed(() => (this.stored() ?? this.order())?.orderId);
-  private readonly begun = this.outcome.begun;
+  private readonly paidHere = this.outcome.paidHere;
   protected readonly whyNot = computed(() => {
     const order = this.stored();
     // Ignore the change that comes from the proof sent on this screen.
-    return order && this.outcome.begun === this.begun ? notPayableReason(order) : undefined;
+    return order && this.outcome.paidHere === this.paidHere ? notPayableReason(order) : undefined;
   });
   /** Whether to tell customers that they get their money back if they have already sent it. */
   protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.stored()!));

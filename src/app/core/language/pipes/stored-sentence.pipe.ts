@@ -5,6 +5,7 @@ import { type Label, LabelService } from '../label.service';
 const labels: Record<Sentence, Label> = {
   backInStock: 'CHAT_BOT.back_in_stock',
   notAvailable: 'SHARED.not_available',
+  paymentInWallet: 'PAYMENT_SERVICE.in_wallet_msg',
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
   noAgent: 'PICK_AND_DROP_HISTORY.no_agent',
   walletTooLow: 'PICK_AND_DROP.recharge_wallet',
