@@ -5,23 +5,25 @@ const anHour = 60 * 60 * 1000;
 
 /**
  * Gives each request an id that it keeps until the server has responded. A retry sends the same id, even after the user has left
- * the page, so the server acts only once. Use it for functions that create something, and keep it in a service. For new
- * documents, use `SingleRequest`.
+ * the page or sent another request, so the server acts only once. Use it for functions that create something, and keep it in a
+ * service. For new documents, use `SingleRequest`.
  */
 export class IdempotencyKey {
-  private sent = { request: '', id: '', at: 0 };
+  /** The requests to which the server hasn't responded yet, by their content. */
+  private readonly open = new Map<string, { id: string; at: number }>();
 
   /** Returns the id to send with a request. `own` is the id to use if this isn't a retry. */
   of(request: unknown, own = newId()): string {
     const text = JSON.stringify(request);
-    const isAgain = text === this.sent.request && Date.now() - this.sent.at < anHour;
-    this.sent = { request: text, id: isAgain ? this.sent.id : own, at: Date.now() };
-    return this.sent.id;
+    const first = this.open.get(text);
+    const id = first && Date.now() - first.at < anHour ? first.id : own;
+    this.open.set(text, { id, at: Date.now() });
+    return id;
   }
 
   /** Call this when the server has responded. The next request then gets a new id, even if it is identical. */
-  answered(): void {
-    this.sent.request = '';
+  answered(id: string): void {
+    for (const [text, request] of this.open) if (request.id === id) this.open.delete(text);
   }
 
   async send<Answer>(
@@ -29,8 +31,9 @@ export class IdempotencyKey {
     ask: (id: string) => Promise<Answer>,
     own?: string,
   ): Promise<Answer> {
-    const answer = await ask(this.of(request, own));
-    this.answered();
+    const id = this.of(request, own);
+    const answer = await ask(id);
+    this.answered(id);
     return answer;
   }
 }
