@@ -46,6 +46,7 @@ import { dial } from '../../../core/platform/browser';
 import { CurrentPerson } from '../../../core/current-person';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
+import { DeliveryDueComponent } from '../../../orders/delivery-due.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { StatusBadgeComponent } from '../../../orders/status-badge.component';
@@ -69,6 +70,7 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
   imports: [
     RowsDirective,
     AddressComponent,
+    DeliveryDueComponent,
     ImagePreloader,
     IonButton,
     IonCard,
