@@ -49,7 +49,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await confirmOrder(admin, number);
   await expectReached(customer, 'Placed', 'Confirmed');
   await openTab(agent, en.NEARBY_ORDERS.header_text);
-  await expect(listed(agent, number)).toBeVisible();
+  await expect(listed(agent, number)).toContainText(en.ORDER_DETAILS.to_collect);
   await openTab(agent, en.SIDEMENU.orders);
 
   // The administrator chooses an agent.
@@ -74,6 +74,10 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await expect(listed(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
+  const destination = agent.locator('app-delivery-navigation ion-card');
+  await expect(destination).toContainText('Asha');
+  await expect(destination).toContainText(en.ORDER_DETAILS.to_collect);
+  await expect(destination.getByRole('link', { name: en.ADMIN_CHAT.call })).toBeVisible();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched');
   await button(agent, en.DELIVERY_NAVIGATION.finish).click();
   await agent
