@@ -39,6 +39,7 @@ async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
 test("other customers can't access a customer's order, address and cart", async ({ phone }) => {
   const reads: Attempt[] = [
     ['read', 'orders/pending'],
+    ['read', 'orders/dispatched/agent/position'],
     ['ordersOf', 'meera'],
     ['read', 'users/meera/addresses/home'],
     ['list', 'users/meera/addresses'],
