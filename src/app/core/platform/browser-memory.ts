@@ -2,7 +2,7 @@
 const unkept = new Map<string, string>();
 
 /**
- * Reads a text from the browser's own storage, without waiting. `PhoneMemory.clear` doesn't remove it. For anything else, use
+ * Reads a text from the browser's own storage, without waiting. `PhoneMemory.forgetUser` doesn't remove it. For anything else, use
  * `PhoneMemory`.
  */
 export const readBrowserMemory = (key: string): string | null =>
