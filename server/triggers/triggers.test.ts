@@ -425,6 +425,24 @@ it("makes a vendor's products unavailable while the vendor is closed", async () 
   }
 });
 
+it('replaces imported texts such as "false", which would count as true', async () => {
+  const coupon = 'features/coupons/codes/ten';
+  const vendor = 'features/multiVendor/vendors/lotte';
+  await shop.db.set(coupon, {
+    name: 'TEN',
+    codAvailable: 'false',
+    specificUsers: { isAllowed: 'true', users: [{ id: 'meera' }] },
+  });
+  await shop.db.set(vendor, { name: 'Lotte', active: 'false' });
+  await shop.settled();
+  expect(await shop.read(coupon)).toEqual({
+    name: 'TEN',
+    codAvailable: false,
+    specificUsers: { isAllowed: true, users: [{ id: 'meera' }] },
+  });
+  expect(await shop.read(vendor)).toMatchObject({ name: 'Lotte', active: false });
+});
+
 it('gives a vendor no rights while the staff have switched them off', async () => {
   await shop.db.set('users/vikram', { name: 'Vikram', role: 'vendor' });
   await shop.db.update('products/tea', { vendorId: 'vikram' });

@@ -1,0 +1,26 @@
+import { isDeepStrictEqual } from 'node:util';
+import { boolean, convert, object } from '../../common/setting-types.ts';
+import type { Fields } from '../db.ts';
+import type { Trigger } from './trigger.ts';
+import { VENDORS } from './vendors.ts';
+
+/** The switches of records that the owner may import. */
+const SWITCHES = {
+  'features/coupons/codes/{id}': {
+    codAvailable: boolean(),
+    specificUsers: object({ isAllowed: boolean() }),
+  },
+  [`${VENDORS}/{id}`]: { active: boolean(), activeByVendor: boolean() },
+};
+
+/** Replaces the texts "true" and "false", which some import tools write. Otherwise, "false" would count as true. */
+export const importTriggers = Object.entries(SWITCHES).map(([on, switches]): Trigger => ({
+  on,
+  async run(host, { after }) {
+    if (!after) return;
+    const changes = Object.entries(convert(switches, after.data) as Fields).filter(
+      ([name, value]) => value !== undefined && !isDeepStrictEqual(value, after.data[name]),
+    );
+    if (changes.length > 0) await host.db.update(after.path, Object.fromEntries(changes));
+  },
+}));
