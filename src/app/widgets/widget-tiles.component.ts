@@ -10,7 +10,7 @@ import { WidgetsService } from './widgets.service';
   selector: 'app-widget-tiles',
   template: `
     @if (!tiles()) {
-      <app-section-skeleton [count]="count()" />
+      <app-section-skeleton />
     } @else if (tiles()?.length) {
       <app-category-grid [list]="tiles()!" [listType]="listType()" [title]="widgetTitle()" />
     }
@@ -25,7 +25,6 @@ export class WidgetTilesComponent {
   readonly regionId = input('');
 
   private readonly widgets = inject(WidgetsService);
-  protected readonly count = signal(6);
   private readonly found = signal<(Tile & { regionId?: string[] })[] | undefined>(undefined);
   protected readonly tiles = computed(() =>
     this.found()?.filter((tile) => isForRegion(tile, this.regionId())),
@@ -39,7 +38,6 @@ export class WidgetTilesComponent {
     const listType = this.listType();
     const widget = await this.widgets.getWidgetData(this.widgetID());
     const ids = widget?.[idListFields[listType]] ?? [];
-    this.count.set(ids.length);
     const records = await Promise.all(
       ids.map((id) => this.widgets.getCBSDataFromId<Tile>(id, listType)),
     );

@@ -18,7 +18,7 @@ const shownFor = 5000;
 
 type Slide = Pick<WidgetSlide, 'image' | 'link'>;
 
-/** Shows banners one at a time. It moves on automatically, and starts again after the last one. */
+/** Shows banners one at a time, or two on a wide page. It moves on automatically, and starts again after the last one. */
 @Component({
   selector: 'app-banner-slider',
   templateUrl: './banner-slider.component.html',
@@ -29,10 +29,10 @@ export class BannerSliderComponent {
   readonly banners = input.required<Slide[]>();
   readonly clicked = output<Slide>();
 
-  /** The first banner is repeated at the end. When that copy is fully visible, the strip jumps back to the start unnoticed. */
+  /** The first banners are repeated at the end. When only copies are visible, the strip jumps back to the start unnoticed. */
   protected readonly slides = computed(() => {
     const banners = this.banners();
-    return banners.length > 1 ? [...banners, ...banners.slice(0, 1)] : banners;
+    return banners.length > 1 ? [...banners, ...banners.slice(0, 2)] : banners;
   });
   protected readonly current = signal(0);
 
@@ -56,15 +56,18 @@ export class BannerSliderComponent {
   }
 
   private moveOn(): void {
-    const strip = this.strip().nativeElement;
     const forward = document.dir === 'rtl' ? -1 : 1;
-    strip.scrollBy({ left: forward * strip.clientWidth, behavior: 'smooth' });
+    this.strip().nativeElement.scrollBy({ left: forward * this.slideWidth(), behavior: 'smooth' });
     this.rest();
+  }
+
+  private slideWidth(): number {
+    return this.strip().nativeElement.firstElementChild!.clientWidth;
   }
 
   private moved(): void {
     const strip = this.strip().nativeElement;
-    const position = Math.abs(strip.scrollLeft) / strip.clientWidth;
+    const position = Math.abs(strip.scrollLeft) / this.slideWidth();
     const count = this.banners().length;
     if (position > count - 0.01) strip.scrollTo({ left: 0, behavior: 'instant' });
     this.current.set(Math.round(position) % count);

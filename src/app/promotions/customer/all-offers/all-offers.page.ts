@@ -17,7 +17,7 @@ import { OfferService } from '../../offer.service';
 @Component({
   selector: 'app-all-offers',
   templateUrl: './all-offers.page.html',
-  // These styles have to reach into the slider: an offer's pictures are uncropped and as wide as its card, unlike other banners.
+  // These styles have to reach into the slider: an offer's pictures are as wide as its card.
   encapsulation: ViewEncapsulation.None,
   styles: `
     app-all-offers .slides {
@@ -26,9 +26,6 @@ import { OfferService } from '../../offer.service';
     }
     app-all-offers .pic.wide {
       border-radius: var(--round) var(--round) 0 0;
-    }
-    app-all-offers .pic.wide img {
-      object-fit: contain;
     }
     app-all-offers .rich > :last-child {
       margin-bottom: 0;
