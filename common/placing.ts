@@ -60,12 +60,22 @@ export interface PlaceOrderResult {
   problem?: OrderProblem;
 }
 
+/** How far an order is from free delivery. */
+export interface FreeDelivery {
+  /** The order value from which delivery is free. */
+  from: number;
+  /** How much more the customer has to buy for that; 0 if delivery is free already. */
+  missing: number;
+}
+
 /** An order as the server would save it now. */
 export interface OrderPreview<Priced> {
   /** The fields that say what the order costs, with its products and free gifts. */
   order: Priced;
   /** Delivery to the customer's address, even if they collect the order. */
   delivery: Delivery;
+  /** Missing if this order is never delivered for free, or not delivered at all. */
+  freeDelivery?: FreeDelivery;
   /** False if the order has a coupon that doesn't allow cash. */
   codAvailable: boolean;
   /** How much more the customer has to buy to get a free gift; missing if the store offers none. */

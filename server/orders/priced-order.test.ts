@@ -56,8 +56,11 @@ const goods = [
 ];
 
 async function offerFor(products: object[], sent: Partial<SubmittedOrder> = {}) {
-  const { address = { pincode: '1' }, couponId, deliveryOption, storePickupObj } = sent;
-  const { order, problem } = await priceOrder(shop, {
+  const { address, couponId, deliveryOption, storePickupObj } = {
+    address: { pincode: '1' },
+    ...sent,
+  };
+  const { order, problem, freeDelivery } = await priceOrder(shop, {
     uid: 'meera',
     lines: parseLines(products),
     address,
@@ -65,7 +68,11 @@ async function offerFor(products: object[], sent: Partial<SubmittedOrder> = {}) 
     deliveryOption,
     isPickup: storePickupObj !== undefined,
   });
-  return { total: problem ? undefined : order.totalAmountToPaid, lines: order.products };
+  return {
+    total: problem ? undefined : order.totalAmountToPaid,
+    lines: order.products,
+    freeDelivery,
+  };
 }
 
 const total = async (...order: Parameters<typeof offerFor>) => (await offerFor(...order)).total;
@@ -100,6 +107,43 @@ it.each<[string, SubmittedOrder, object, number | undefined, boolean?]>([
   // The gift depends on the price of the products after all discounts, and not on what the phone sends.
   const gift = { productId: 'tea', quantity: 1, price: 0, orderType: 'free', name: 'Tea' };
   expect(offer.lines.slice(2)).toMatchObject(hasGift ? [gift] : []);
+});
+
+// The store counts 341 for the products, 20 for their add-ons and 21 for the extra charge. For members, only the products count,
+// after the coupon's discount.
+it.each<[string, object, SubmittedOrder, object, object | undefined]>([
+  ['in a store that always charges it', {}, {}, {}, undefined],
+  ['below the limit', { freeDeliveryAmt: 400 }, {}, {}, { from: 400, missing: 18 }],
+  ['with a coupon', { freeDeliveryAmt: 400 }, { couponId: 'ten' }, {}, { from: 400, missing: 18 }],
+  ['above the limit', { freeDeliveryAmt: 300 }, {}, {}, { missing: 0 }],
+  ['in a store that never charges it', { defaultDeliveryAmt: 0 }, {}, {}, { missing: 0 }],
+  ['without an address', { defaultDeliveryAmt: 0 }, { address: undefined }, {}, undefined],
+  [
+    'with a delivery option that has another limit',
+    { freeDeliveryAmt: 300 },
+    { deliveryOption: 'Express' },
+    {},
+    { from: 600, missing: 218 },
+  ],
+  ['collected at the store', { freeDeliveryAmt: 400 }, { storePickupObj: {} }, {}, undefined],
+  ['for a member', { freeDeliveryAmt: 900 }, {}, { deliveryFreeAmount: 350 }, { missing: 9 }],
+  ['for a member above it', {}, {}, { deliveryFreeAmount: 300 }, { missing: 0 }],
+  [
+    'for a member with a coupon',
+    {},
+    { couponId: 'ten' },
+    { deliveryFreeAmount: 350 },
+    { from: 350, missing: 43.1 },
+  ],
+])('says how far an order is from free delivery: %s', async (_, rules, order, plan, expected) => {
+  await shop.db.update('features/delivery', { isAllowAllPincodes: true, ...rules });
+  await shop.db.update('features/delivery/custom/Express', { freeDeliveryAmt: 600 });
+  if ('deliveryFreeAmount' in plan) {
+    await shop.db.update('users/meera', isMember({ ...plan, isDeliveryFree: true }));
+  }
+  const { freeDelivery } = await offerFor(goods, order);
+  if (expected) expect(freeDelivery).toMatchObject(expected);
+  else expect(freeDelivery).toBeUndefined();
 });
 
 const section = (name: string, price: number, more: object = {}) => ({
