@@ -40,7 +40,7 @@ export class OrderOpener {
   /** Tells customers that their order is placed, and when and where they get it. They then open it, or go on shopping. */
   async tellPlaced(
     orderDocId: string,
-    { header, message }: { header?: string; message: string } = {
+    { header, message = '' }: { header: string; message?: string } = {
       header: this.labels.text('ORDER_SUMMARY.order_placed_alert_header'),
       message: this.labels.text('ORDER_SUMMARY.order_placed_alert_message'),
     },
