@@ -69,10 +69,12 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
 
   // Only the chosen agent finds the order in the list. They set out, and hand over the products in exchange for the customer's
-  // code.
+  // signature and code.
   await expect(listed(agent, number)).toBeVisible();
   await expect(listed(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
+  await agent.getByText(en.DELIVERY_ORDER_DETAILS.user_signature).click();
+  await agent.locator('canvas').click();
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
   const destination = agent.locator('app-delivery-navigation ion-card');
   await expect(destination).toContainText('Asha');
@@ -94,4 +96,5 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await agent.getByPlaceholder('Enter OTP').fill(otp);
   await button(agent, 'Verify').click();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched', 'Delivered');
+  await expect(customer.locator('app-order-progress .pic.wide img')).toBeVisible();
 });
