@@ -32,9 +32,12 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
+/** The tests take minutes. Java would spend most of them on making the emulator faster for hours of work. */
+const OPTIONS = ['-XX:TieredStopAtLevel=1', '-XX:+UseSerialGC', '-cp', PROGRAM, MAIN];
+
 /** Starts the emulator, and waits until it accepts requests. */
 export async function startFirestore(port: number): Promise<ChildProcess> {
-  const started = spawn('java', ['-cp', PROGRAM, MAIN, '--host=127.0.0.1', `--port=${port}`]);
+  const started = spawn('java', [...OPTIONS, '--host=127.0.0.1', `--port=${port}`]);
   await new Promise<void>((resolve, reject) => {
     let said = '';
     const hear = (text: Buffer) => {

@@ -124,14 +124,22 @@ const person = (name: string, role: string, more: Fields = {}) => ({
   ...more,
 });
 
+let filled: Promise<TestStore> | undefined;
+
+/** Opens a copy of the filled store, because the triggers take long to fill it. */
 export async function openTestStore(): Promise<TestStore> {
+  filled ??= fillTestStore();
+  return (await filled).copy();
+}
+
+async function fillTestStore(): Promise<TestStore> {
   const shop = new TestStore();
   const documents: Record<string, Fields> = {
     'settings/environment': FEATURES,
     'settings/store': { storeName: 'Corner Shop', verifyDeliveryOtp: false },
-    'payment/razorpay': { id: 'sandbox', active: true },
-    'payment/stripe': { publishableKey: 'sandbox' },
-    'payment/paytm': { merchantId: 'sandbox' },
+    'payment/razorpay': { id: 'sandbox', active: true, missing: [] },
+    'payment/stripe': { publishableKey: 'sandbox', missing: [] },
+    'payment/paytm': { merchantId: 'sandbox', missing: [] },
     'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },
     'features/delivery': { defaultDeliveryAmt: '40' },
     'settings/subscription': { isActive: true, isCashAllowed: true },

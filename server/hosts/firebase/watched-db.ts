@@ -1,21 +1,32 @@
 import { isDeepStrictEqual } from 'node:util';
 import { initializeApp } from 'firebase-admin/app';
-import { getFirestore } from 'firebase-admin/firestore';
+import { type Firestore, getFirestore } from 'firebase-admin/firestore';
 import type { DocumentChange } from '../../database/documents.ts';
 import { encode } from '../../database/values.ts';
 import type { Doc, Fields, Transaction } from '../../db.ts';
-import { FirebaseDb } from './db.ts';
+import { FirebaseDb, toDoc } from './db.ts';
 
 let projects = 0;
 
 /** An empty database in the Cloud Firestore emulator, for tests. Reports its writes, as the local database does. */
 export class WatchedDb extends FirebaseDb {
   tell!: (changes: DocumentChange[], by?: string) => void;
+  private readonly firestore: Firestore;
   private readonly known = new Map<string, Doc>();
 
   constructor() {
     const projectId = `demo-${process.pid}-${projects++}`;
-    super(getFirestore(initializeApp({ projectId }, projectId)));
+    const firestore = getFirestore(initializeApp({ projectId }, projectId));
+    super(firestore);
+    this.firestore = firestore;
+  }
+
+  /** Copies all documents of another database into this one, without reporting these writes. */
+  async fillLike({ known }: WatchedDb): Promise<void> {
+    await super.transaction(async (documents) => {
+      for (const { path, data } of known.values()) documents.set(path, data);
+    });
+    for (const [path, doc] of known) this.known.set(path, doc);
   }
 
   async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
@@ -66,8 +77,12 @@ export class WatchedDb extends FirebaseDb {
   }
 
   private async note(paths: string[], by?: string): Promise<void> {
-    for (const path of new Set(paths)) {
-      const after = await this.get(path);
+    if (!paths.length) return;
+    const written = [...new Set(paths)].map((path) => this.firestore.doc(path));
+    // One request for all documents, because requests take most of the tests' time.
+    for (const found of await this.firestore.getAll(...written)) {
+      const { path } = found.ref;
+      const after = toDoc(found);
       const before = this.known.get(path);
       if (isDeepStrictEqual(before, after)) continue;
       if (after) this.known.set(path, after);

@@ -27,14 +27,27 @@ export class TestHost extends LocalHost {
   /** What `zone` returns. */
   place = 'Asia/Kolkata';
   readonly failures: unknown[] = [];
+  readonly sqlite: DatabaseSync;
 
-  constructor() {
+  constructor(content?: Uint8Array) {
     const elsewhere = TestHost.documentsElsewhere?.();
     const own = mkdtempSync(join(folder, 'host-'));
-    super(new DatabaseSync(':memory:'), own, 'http://localhost:4300', elsewhere);
+    const sqlite = new DatabaseSync(':memory:');
+    if (content) sqlite.deserialize(content);
+    super(sqlite, own, 'http://localhost:4300', elsewhere);
+    this.sqlite = sqlite;
     if (!elsewhere) return;
     this.elsewhere = elsewhere;
     elsewhere.tell = (changes, by) => this.background.written(changes, by);
+  }
+
+  /** Returns a new store with the same data, but without files. */
+  async copy(): Promise<this> {
+    const copy = new (this.constructor as new (content: Uint8Array) => this)(
+      this.sqlite.serialize(),
+    );
+    await copy.elsewhere?.fillLike(this.elsewhere!);
+    return copy;
   }
 
   /** Writes or deletes a complete document as this user, without checking the access rules. */
