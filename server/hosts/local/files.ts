@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { runInTransaction } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
+import { createQueue } from '../../queue.ts';
 import { ownHostNames } from './names.ts';
 
 export const BUCKET = 'corner-shop.local';
@@ -34,6 +35,9 @@ export class LocalFiles implements Files {
   /** Folder for uploads that aren't complete yet. */
   readonly arriving: string;
   private readonly origin: string;
+  private readonly backupInTurn = createQueue();
+  /** Files that were deleted during a backup. They stay on disk until it is done. */
+  private deletedMeanwhile?: StoredFile[];
 
   constructor(sqlite: DatabaseSync, folder: string, origin: string) {
     this.sqlite = sqlite;
@@ -148,14 +152,28 @@ export class LocalFiles implements Files {
     for (const path of await this.list('')) await this.delete(path);
   }
 
+  /** Runs a backup, during which all files stay on disk that the database has named. */
+  keepAllDuring<T>(backup: () => Promise<T>): Promise<T> {
+    return this.backupInTurn(async () => {
+      const deleted = (this.deletedMeanwhile = []);
+      try {
+        return await backup();
+      } finally {
+        this.deletedMeanwhile = undefined;
+        for (const file of deleted) await this.remove(file);
+      }
+    });
+  }
+
   /** Returns the URL of a file in the form that the SDK uses. */
   private addressOf({ path, token }: StoredFile): string {
     const address = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
     return `${this.origin}${address}?alt=media&token=${token}`;
   }
 
-  private remove({ name }: StoredFile): Promise<void> {
-    return rm(join(this.folder, name), { force: true });
+  private async remove(file: StoredFile): Promise<void> {
+    if (this.deletedMeanwhile) this.deletedMeanwhile.push(file);
+    else await rm(join(this.folder, file.name), { force: true });
   }
 }
 
