@@ -81,4 +81,4 @@ it.each([
   { doubleValue: 'x' },
   { timestampValue: 'now' },
   { other: 1 },
-])('refuses %j', (value) => expect(() => keyOf(value)).toThrow(/no |knows/));
+])('refuses %j', (value) => expect(() => keyOf(value)).toThrow(/isn't an? |no value/));
