@@ -5,9 +5,10 @@ import { AddressLocation } from './address-location.service';
 import type { UserAddress } from './user-address';
 
 const located = {
+  // The map doesn't know the state.
+  state: '',
   address: '3 Well Lane',
   city: 'New Delhi',
-  state: 'Delhi',
   pincode: '110001',
   lat: 28.6,
   lng: 77.2,
@@ -15,7 +16,13 @@ const located = {
 const without = { lat: null, lng: null };
 
 it.each<[string, Partial<UserAddress>, choice: string, asks: boolean, object | undefined]>([
-  ['keeps it if a flat is added', { address: 'Flat 5, 3 Well Lane' }, 'no', false, {}],
+  [
+    'keeps it if a flat and the missing state are added',
+    { address: 'Flat 5, 3 Well Lane', state: 'Delhi' },
+    'no',
+    false,
+    {},
+  ],
   ['keeps it if the user says that it is right', { pincode: '110002' }, 'yes', true, {}],
   ['removes it if the user says that it is wrong', { city: 'Noida' }, 'no', true, without],
   ['saves nothing if the user cancels', { address: '9 Hill Road' }, 'backdrop', true, undefined],
