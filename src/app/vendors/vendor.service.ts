@@ -116,9 +116,9 @@ export class VendorService {
     if (!stored?.active || isKnown()) return;
     this.settings.set({
       isMultiVendorAvailable: true,
-      showVendorInfo: stored.showVendorInfo ?? false,
-      multipleVendorInvoices: stored.multipleVendorInvoices ?? false,
-      vendorBasedOnKm: stored.vendorKmBased ?? false,
+      showVendorInfo: stored.showVendorInfo,
+      multipleVendorInvoices: stored.multipleVendorInvoices,
+      vendorBasedOnKm: stored.vendorKmBased,
       vendorDistance: stored.vendorKmDistance,
     });
     if (stored.vendorKmBased) await this.recallPlace();
