@@ -408,10 +408,12 @@ it('corrects times in the future, which would keep a record on top for ever', as
   await shop.writeAs('', 'contactMessages/m', { reason: 'First!', createdAt: ahead });
   await shop.writeAs('meera', 'feedbacks/f', { userId: 'meera', createdAt: ahead });
   await shop.writeAs('meera', 'serviceRequests/r', { userId: 'meera', responseAt: ahead });
+  await shop.writeAs('vikram', 'products/jam', { vendorId: 'vikram', sortedAt: ahead });
   await shop.settled();
   const feedbacks = await shop.db.query('feedbacks');
   expect(feedbacks.map(({ data }) => data['createdAt'])).toEqual([shop.now(), shop.now()]);
   expect(await shop.read('serviceRequests/r')).toMatchObject({ responseAt: shop.now() });
+  expect(await shop.read('products/jam')).toMatchObject({ sortedAt: shop.now() });
 });
 
 it("makes a vendor's products unavailable while the vendor is closed", async () => {
