@@ -2,7 +2,6 @@
 // records.
 import type { AddOns } from '../../common/add-ons.ts';
 import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
-import { latinDigits } from '../../common/digits.ts';
 import { isStorePickup } from '../../common/supplied-lines.ts';
 import {
   LONGEST_REQUEST,
@@ -18,7 +17,7 @@ import {
 } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import type { Address, Line, Order } from '../records.ts';
+import type { Line, Order } from '../records.ts';
 import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { parseSchedule } from './payment-record.ts';
@@ -99,16 +98,12 @@ export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
   );
 
-/** Converts the pincode to Latin digits. Some phones have saved addresses with the digits of another script. */
-const plainAddress = (address?: Address): Address | undefined =>
-  address?.pincode ? { ...address, pincode: latinDigits(String(address.pincode)) } : address;
-
 /** Parses the choices that the price depends on. `uid` is empty for guests, who can see prices too. */
 export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
   // Guests can't order, so the store doesn't pay the maps service for the routes to their addresses.
-  address: uid ? plainAddress(sent.address) : undefined,
+  address: uid ? sent.address : undefined,
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
   isPickup: isStorePickup(sent),
@@ -116,8 +111,7 @@ export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false):
 
 /** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */
 export function parseDetails(sent: SubmittedOrder, zone: string, question = ''): Fields {
-  const address = plainAddress(sent.address);
-  const { billingAddress = address, customerGstNo = '', customField } = sent;
+  const { address, billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
   const { lat, lng } = address ?? {};
   const wished = reviveTimestamps({

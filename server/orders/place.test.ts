@@ -239,15 +239,6 @@ it("removes ordered products from the cart, so that a second phone can't order t
   expect(await shop.read('users/meera/cart/tea')).toBeUndefined();
 });
 
-it('accepts a pincode in the digits of any script', async () => {
-  const deliveryPincodes = [{ pincode: '110001', active: true }];
-  await shop.db.update('features/delivery', { isAllowAllPincodes: false, deliveryPincodes });
-  const to = (pincode: string) => place({ address: { ...request.address, pincode } });
-  expect(await to('११०००२')).toMatchObject({ problem: { reason: 'address' } });
-  expect(await to('११०००१')).toMatchObject({ status: 'success' });
-  expect(await order()).toMatchObject({ address: { pincode: '110001' } });
-});
-
 it('gives the last place in a time slot to only one of two customers', async () => {
   await shop.db.update('features/delivery', schedule);
   const slots = [{ ...morning, active: true, orderLimit: 1, orderCreated: 0 }];
