@@ -13,6 +13,13 @@ it.each([
     [200, 36, 236, 236, 0],
   ],
   ['no tax rate', { price: 50, gst: 0, quantity: 3 }, 60, [180, 0, 180, 150, 30]],
+  // 3 for 100: the customer sees 33.33, and may resell at that price.
+  [
+    'the price has more decimals than the screen shows',
+    { price: 100 / 3, gst: 0, quantity: 3 },
+    33.33,
+    [99.99, 0, 99.99, 99.99, 0],
+  ],
   ['no resale price', { price: 50, gst: 5, quantity: 1 }, null, [0, 0, 0, 50, -50]],
   [
     'the staff have corrected the number of pieces',
