@@ -13,14 +13,31 @@ export const isLoaded = (address: string): Promise<boolean> =>
     picture.src = address;
   });
 
-/** Replaces every picture that can't be loaded by a placeholder. Browsers would show a broken frame. */
+/** The addresses of the pictures that a placeholder replaces because they couldn't be loaded. */
+const missing = new WeakMap<HTMLImageElement, string>();
+
+const isPlaceholder = (picture: HTMLImageElement): boolean => picture.getAttribute('src') === none;
+
+function replace(picture: HTMLImageElement, address: string): void {
+  missing.set(picture, address);
+  picture.src = none;
+}
+
+/**
+ * Replaces every picture that can't be loaded by a placeholder, because browsers would show a broken frame. Loads these pictures
+ * again when the phone is back online.
+ */
 export function replaceMissingPictures(): void {
-  const replace = ({ target }: Event) => {
-    const isPicture = target instanceof HTMLImageElement;
-    if (isPicture && target.getAttribute('src') !== none) target.src = none;
+  const onError = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement && !isPlaceholder(target)) replace(target, target.src);
   };
   // The error events of pictures don't bubble, so they have to be caught in the capture phase.
-  document.addEventListener('error', replace, true);
+  document.addEventListener('error', onError, true);
+  addEventListener('online', () => {
+    // In a browser, the placeholder itself may be missing too.
+    for (const picture of document.images)
+      if (isPlaceholder(picture)) picture.src = missing.get(picture) ?? none;
+  });
 }
 
 /** Whether a picture that hasn't loaded yet is in the visible part of the screen. */
@@ -47,13 +64,14 @@ export class ImagePreloader implements OnChanges {
 
   ngOnChanges(): void {
     this.near?.disconnect();
+    missing.delete(this.picture);
     const address = this.address();
     if (!address) {
       this.picture.src = none;
       return;
     }
     // Keep the old picture until the new one has loaded.
-    if (!this.picture.src) this.picture.src = waiting;
+    if (!this.picture.src || isPlaceholder(this.picture)) this.picture.src = waiting;
     if (!('IntersectionObserver' in window)) return void this.load(address);
     this.near = new IntersectionObserver(
       (entries, near) => {
@@ -71,6 +89,6 @@ export class ImagePreloader implements OnChanges {
     const hasCome = await isLoaded(address);
     if (address !== this.address()) return;
     if (hasCome) this.picture.src = address;
-    else if (this.picture.src === waiting) this.picture.src = none;
+    else if (this.picture.src === waiting) replace(this.picture, address);
   }
 }
