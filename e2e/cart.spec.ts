@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import {
   askForCode,
@@ -12,18 +12,40 @@ import {
   signIn,
 } from './people.ts';
 import { test } from './phones.ts';
-import { add, addAnother, expectInCart, openCart, openShelf } from './shopping.ts';
+import { add, addAnother, expectInCart, onShelf, openCart, openShelf } from './shopping.ts';
+
+/** Expects that no more of a product can be added, and that nothing covers the button that removes one. */
+async function expectOnlyLess(page: Page, screen: string, name: string): Promise<void> {
+  const named = (action: string) =>
+    page.locator(screen).getByRole('button', { name: `${action} ${name}`, exact: true });
+  await expect(named(en.SHARED.more)).toHaveClass(/off/);
+  await named(en.SHARED.less).click({ trial: true });
+}
 
 test('a guest keeps the cart after signing up, also on another phone', async ({ phone }) => {
   const guest = await phone();
   await openApp(guest);
+  await button(guest, `${en.SHOP_CATEGORIES.add_to_cart} Mangoes`).click();
+  // The store has three of them.
+  for (let count = 1; count < 3; count++) await addAnother(guest, 'Mangoes');
+  await expectOnlyLess(guest, 'app-shop-categories', 'Mangoes');
   await openShelf(guest);
+  await expectOnlyLess(guest, 'app-shop', 'Mangoes');
+  await button(guest, en.SHOP.show_as_grid).click();
+  await expectOnlyLess(guest, 'app-shop', 'Mangoes');
+  await onShelf(guest, 'Mangoes').getByRole('heading').click();
+  const more = guest.locator('app-product-details app-count button').last();
+  for (let count = 1; count < 3; count++) await more.click();
+  await expectOnlyLess(guest, 'app-product-details', 'Mangoes');
+  await guest.goBack();
   await add(guest, 'Tomatoes');
   await addAnother(guest, 'Tomatoes');
   // A double tap counts as one.
   await button(guest, `${en.CO_PRODUCT_GRID.add_item} Bananas`).dblclick({ delay: 60 });
   await openCart(guest);
-  await expectInCart(guest, { Tomatoes: 2, Bananas: 1 });
+  await expectOnlyLess(guest, 'app-user-cart', 'Mangoes');
+  await button(guest, `${en.SHARED.less} Mangoes`).click();
+  await expectInCart(guest, { Mangoes: 2, Tomatoes: 2, Bananas: 1 });
 
   // Customers need an account to order.
   await button(guest, en.USER_CART.checkout).click();
@@ -44,7 +66,7 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   const second = await phone();
   await signIn(second, phoneNo);
   await openCart(second);
-  await expectInCart(second, { Bananas: 1, Tomatoes: 2 });
+  await expectInCart(second, { Bananas: 1, Mangoes: 2, Tomatoes: 2 });
 });
 
 test('the quantity of a product with quantity prices can be changed on its page', async ({
