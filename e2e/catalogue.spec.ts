@@ -16,6 +16,13 @@ test('customers see a new product with its price', async ({ phone }) => {
   await editor.getByLabel('Discounted price (INR)').fill('180');
   await editor.locator('[contenteditable]').first().fill('Sharp and golden.');
   await editor.getByRole('checkbox', { name: 'Bakery' }).click();
+  // A number that can't be read must not get lost.
+  const stock = editor.getByLabel(en.NEW_PRODUCT.stock);
+  await stock.fill('2 dozen');
+  await button(admin, en.SHARED.save).click();
+  await expect(stock).toBeFocused();
+  await expect(editor.getByText(en.SHARED.only_a_number)).toBeVisible();
+  await stock.fill('24');
   // A double tap must not add the product twice.
   await button(admin, en.SHARED.save).dblclick();
   await confirm(admin, en.PRODUCT_SERVICE.product_added_successfully);

@@ -203,7 +203,7 @@ export class CategoryEditorComponent implements OnInit {
   protected async confirmDeletion(id: string): Promise<void> {
     const parentId = this.parentId();
     if (!(await this.shared.confirmDeletion(this.labels.text(this.words().mayDelete)))) return;
-    const isDeleted = await this.busy.save(
+    const isDeleted = await this.busy.discard(
       this.unsaved,
       () =>
         parentId === undefined

@@ -33,7 +33,7 @@ export interface ManagerAccess {
 export type OnConflict = (why: string) => void;
 
 /** An alert with the buttons "No" and "Yes", or with one button for each of `choices`. */
-export interface AlertQuestion extends Pick<
+export interface AlertQuestion<Values = Record<string, string>> extends Pick<
   AlertOptions,
   'header' | 'inputs' | 'message' | 'subHeader'
 > {
@@ -41,6 +41,11 @@ export interface AlertQuestion extends Pick<
   choices?: Record<string, string>;
   /** The text of the cancel button beside the choices, "Cancel" by default. */
   cancel?: string;
+  /**
+   * Returns what is wrong with the typed values, if anything. The alert then stays open with what was typed, and a toast says what
+   * is wrong. Only for questions with `choices`.
+   */
+  check?: (values: Values) => string | undefined;
   /** Runs during the tap on "Yes". Browsers let the app open a page only then. */
   onYes?: () => void;
 }
@@ -178,13 +183,24 @@ export class SharedService {
    * that, and returns a function that stops it. When it calls `gone`, the alert closes and the user reads the reason instead.
    */
   async ask<Values = Record<string, string>>(
-    { choices, cancel = this.labels.text('SHARED.cancel'), onYes, ...question }: AlertQuestion,
+    {
+      choices,
+      cancel = this.labels.text('SHARED.cancel'),
+      check,
+      onYes,
+      ...question
+    }: AlertQuestion<Values>,
     follow: (gone: OnConflict) => () => void = () => () => {},
   ): Promise<AlertReply<Values>> {
+    const isAccepted = (values: Values): boolean => {
+      const fault = check?.(values);
+      if (fault) void this.presentToast(fault);
+      return !fault;
+    };
     const buttons = choices
       ? [
           { text: cancel, role: 'cancel' },
-          ...Object.entries(choices).map(([role, text]) => ({ text, role })),
+          ...Object.entries(choices).map(([role, text]) => ({ text, role, handler: isAccepted })),
         ]
       : [
           { text: this.labels.text('SHARED.no'), role: 'no' },

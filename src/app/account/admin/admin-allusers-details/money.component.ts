@@ -15,6 +15,8 @@ import { WalletService } from '../../../wallet/wallet.service';
 
 type Purse = 'wallet' | 'cashback';
 
+const amountIn = (typed: string): number => wholeAmount(parseTypedNumber(typed));
+
 /** Buttons that add money to a user's wallet or charge it. */
 @Component({
   selector: 'app-user-money',
@@ -70,13 +72,10 @@ export class MoneyComponent {
       'add_money',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.add'),
       [this.amountInput()],
+      ({ amount }) => (amountIn(amount) > 0 ? undefined : 'enter_valid_amount'),
     );
     if (!typed) return;
-    const amount = wholeAmount(parseTypedNumber(typed.amount));
-    if (amount <= 0)
-      return this.shared.presentToast(
-        this.labels.text('ADMIN_ALLUSERS_DETAILS.enter_valid_amount'),
-      );
+    const amount = amountIn(typed.amount);
     const add = () => this.wallet.addMoneyToSingleUserWallet(amount, this.uid(), type);
     await this.move(add, this.labels.text('ADMIN_ALLUSERS_DETAILS.adding_money'));
   }
@@ -97,16 +96,14 @@ export class MoneyComponent {
           placeholder: this.labels.text('ADMIN_ALLUSERS_DETAILS.enter_message'),
         },
       ],
+      ({ amount, msg }) => {
+        if (!(amountIn(amount) > 0)) return 'please_enter_valid_amount';
+        if (!msg.trim()) return 'please_enter_message';
+        return (this.balance() ?? 0) < amountIn(amount) ? 'not_enough_balance' : undefined;
+      },
     );
     if (!typed) return;
     const charge = { ...typed, amount: parseTypedNumber(typed.amount) };
-    const amount = wholeAmount(charge.amount);
-    const isCovered = (this.balance() ?? 0) >= amount;
-    const fault =
-      (amount <= 0 && 'please_enter_valid_amount') ||
-      (!charge.msg.trim() && 'please_enter_message') ||
-      (!isCovered && 'not_enough_balance');
-    if (fault) return this.shared.presentToast(this.labels.text(`ADMIN_ALLUSERS_DETAILS.${fault}`));
     await this.move(() => this.wallet.chargeUser(charge, this.uid()));
   }
 
@@ -116,15 +113,22 @@ export class MoneyComponent {
     this.moved.emit();
   }
 
-  /** Returns what was typed or chosen; undefined if the staff cancel. */
+  /** Returns what was typed or chosen; undefined if the staff cancel. `faultOf` returns what is wrong with it, if anything. */
   private async ask<Values>(
     title: KeyOf<'ADMIN_ALLUSERS_DETAILS'>,
     go: string,
     inputs: AlertInput[],
+    faultOf: (values: Values) => KeyOf<'ADMIN_ALLUSERS_DETAILS'> | undefined = () => undefined,
   ): Promise<Values | undefined> {
-    const subHeader = this.labels.text(`ADMIN_ALLUSERS_DETAILS.${title}`);
-    const question = { subHeader, inputs, choices: { done: go } };
-    const { choice, values } = await this.shared.ask<Values>(question);
+    const { choice, values } = await this.shared.ask<Values>({
+      subHeader: this.labels.text(`ADMIN_ALLUSERS_DETAILS.${title}`),
+      inputs,
+      choices: { done: go },
+      check: (typed) => {
+        const fault = faultOf(typed);
+        return fault && this.labels.text(`ADMIN_ALLUSERS_DETAILS.${fault}`);
+      },
+    });
     return choice === 'done' ? values : undefined;
   }
 

@@ -113,7 +113,7 @@ export default class AddBrandPage {
     if (!(await this.shared.confirmDeletion(question))) return;
     const deletion = () => this.brands.deleteBrand(this.edit.id);
     if (
-      await this.busy.save(this.unsaved, deletion, this.labels.text('ADD_BRAND.deleting_brand'))
+      await this.busy.discard(this.unsaved, deletion, this.labels.text('ADD_BRAND.deleting_brand'))
     ) {
       await this.finish('brand_deleted_successfully');
     }

@@ -15,6 +15,7 @@ import { isSoldOut, stockLevels } from '../../../../../common/stock.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { LabelService } from '../../../core/language/label.service';
+import { wholeAmount } from '../../../core/language/money';
 import { LiveValue } from '../../../core/data/live-value';
 import { SearchHeaderComponent } from '../../../core/ui/page-header/search-header.component';
 import { Session } from '../../../core/session';
@@ -158,16 +159,18 @@ export default class AdminProductsPage {
         },
       ],
       choices: { add: this.labels.text('ADMIN_PRODUCTS.add') },
+      check: ({ copies }) => {
+        if (wholeAmount(copies) > mostCopies)
+          return this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg');
+        return wholeAmount(copies) > 0
+          ? undefined
+          : this.labels.text('ADMIN_PRODUCTS.enter_valid_number');
+      },
     });
-    if (choice === 'add')
-      await this.addOptions(Number.parseInt(values?.['copies'] ?? '', 10), item);
+    if (choice === 'add') await this.addOptions(wholeAmount(values?.['copies']), item);
   }
 
   private async addOptions(copies: number, item: ProductEntry): Promise<void> {
-    if (copies > mostCopies)
-      return this.shared.presentToast(this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg'));
-    if (!(copies > 0))
-      return this.shared.presentToast(this.labels.text('ADMIN_PRODUCTS.enter_valid_number'));
     const isMade = await this.busy.while(
       () => this.products.makeProductCopies(copies, item),
       undefined,

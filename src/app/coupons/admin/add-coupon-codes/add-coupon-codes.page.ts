@@ -188,7 +188,7 @@ export default class AddCouponCodesPage {
   }
 
   private async deleteCouponCode(): Promise<void> {
-    if (await this.busy.save(this.unsaved, () => this.coupons.deleteCouponCode(this.edit.id))) {
+    if (await this.busy.discard(this.unsaved, () => this.coupons.deleteCouponCode(this.edit.id))) {
       await this.tell('coupon_code_deleted_successfully', 'coupon-codes');
     }
   }

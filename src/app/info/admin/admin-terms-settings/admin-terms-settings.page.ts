@@ -68,7 +68,7 @@ export default class AdminTermsSettingsPage {
       );
 
     const save = () => this.settings.saveTermsAndPrivacy(this.form);
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.form.unsaved, save))
       await this.shared.presentAlert(
         this.labels.text('ADMIN_TERMS_SETTINGS.data_saved_successfully'),
       );

@@ -106,7 +106,7 @@ export default class MembershipSettingsPage {
       return this.shared.presentAlert(this.labels.text(`MEMBERSHIP_SETTINGS.${problem}`));
 
     const save = () => this.memberships.saveMembershipSettings(this.settings);
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.settings.unsaved, save))
       await this.shared.presentAlert(this.labels.text('MEMBERSHIP_SETTINGS.settings_saved'));
   }
 }

@@ -52,6 +52,10 @@ export class Refunds {
         },
       ],
       choices: { done: this.labels.text('SHARED.add') },
+      check: (typed) =>
+        parseTypedNumber(typed['amount'] ?? '')
+          ? undefined
+          : this.labels.text('SHARED.only_a_number'),
     });
     if (choice !== 'done') return undefined;
     const amount = Math.max(0, roundToCents(Number(parseTypedNumber(values?.['amount'] ?? ''))));

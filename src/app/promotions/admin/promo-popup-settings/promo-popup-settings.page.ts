@@ -56,7 +56,7 @@ export default class PromoPopupSettingsPage {
     if (active && !banner.url)
       return this.shared.presentAlert(this.labels.text('PROMO_POPUP_SETTINGS.upload_banner_msg'));
     const save = () => this.promo.savePopup(this.settings);
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.settings.unsaved, save))
       await this.shared.presentAlert(this.labels.text('PROMO_POPUP_SETTINGS.data_saved_msg'));
   }
 }

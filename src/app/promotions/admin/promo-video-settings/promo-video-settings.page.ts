@@ -57,7 +57,7 @@ export default class PromoVideoSettingsPage {
       return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }
     const save = () => this.promo.savePromoVideo(this.settings);
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.settings.unsaved, save))
       await this.shared.presentAlert(this.labels.text('SHARED.data_saved'));
   }
 }

@@ -65,7 +65,7 @@ export default class ReferralSettingsPage {
       return this.shared.presentAlert(this.labels.text('REFERRAL_SETTINGS.provide_valid_details'));
 
     const save = () => this.referrals.saveSettings(this.settings);
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.settings.unsaved, save))
       await this.shared.presentAlert(this.labels.text('REFERRAL_SETTINGS.save_settings_msg'));
   }
 }

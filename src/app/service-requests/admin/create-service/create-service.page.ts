@@ -168,7 +168,7 @@ export default class CreateServicePage {
       'CREATE_SERVICE.are_you_sure_you_want_to_delete_this_service',
     );
     if (!(await this.shared.confirmDeletion(question))) return;
-    if (await this.busy.save(this.unsaved, () => this.service.deleteService(this.serviceId))) {
+    if (await this.busy.discard(this.unsaved, () => this.service.deleteService(this.serviceId))) {
       await this.finish('service_deleted_successfully');
     }
   }

@@ -159,7 +159,7 @@ export default class AdminSettingsPage {
       if (storePhone) this.store.set({ ...store, storePhone });
       await this.settings.saveSettingsData(this.storeForm, this.invoiceForm, this.appForm);
     };
-    if (await this.busy.while(save))
+    if (await this.busy.save(this.storeForm.unsaved, save))
       await this.shared.presentAlert(this.labels.text('ADMIN_SETTINGS.data_saved_successfully'));
   }
 }

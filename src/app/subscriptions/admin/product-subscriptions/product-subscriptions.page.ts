@@ -118,7 +118,9 @@ export default class ProductSubscriptionsPage {
         this.labels.text('PRODUCT_SUBSCRIPTIONS.please_fill_all_the_details'),
       );
     }
-    if (await this.busy.while(() => this.service.saveSettings(this.settings))) {
+    if (
+      await this.busy.save(this.settings.unsaved, () => this.service.saveSettings(this.settings))
+    ) {
       await this.shared.presentAlert(
         this.labels.text('PRODUCT_SUBSCRIPTIONS.settings_has_been_saved_successfully'),
       );

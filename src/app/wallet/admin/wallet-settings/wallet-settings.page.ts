@@ -111,7 +111,12 @@ export default class WalletSettingsPage {
         this.labels.text('WALLET_SETTINGS.please_enter_maximum_amount_in_user_wallet'),
       );
 
-    if (!(await this.busy.while(() => this.wallets.saveWalletSettings(this.settings)))) return;
+    if (
+      !(await this.busy.save(this.settings.unsaved, () =>
+        this.wallets.saveWalletSettings(this.settings),
+      ))
+    )
+      return;
     this.form.set(completed(form));
     await this.shared.presentAlert(
       this.labels.text('WALLET_SETTINGS.wallet_settings_saved_successfully'),
@@ -119,14 +124,10 @@ export default class WalletSettingsPage {
   }
 
   protected async addWalletAmountAlert(): Promise<void> {
-    const typed = await this.ask('add_money', this.labels.text('WALLET_SETTINGS.add'), {
+    const typed = await this.ask('add_money', 'please_enter_valid_amount', {
       amount: 'enter_amount',
     });
     if (!typed) return;
-    if (!isPositive(typed.amount))
-      return this.shared.presentToast(
-        this.labels.text('WALLET_SETTINGS.please_enter_valid_amount'),
-      );
     const message = await this.busy.answer(
       () => this.wallets.addAmountToUsersByAdmin(wholeAmount(typed.amount)),
       this.labels.text('WALLET_SETTINGS.adding_money'),
@@ -137,14 +138,12 @@ export default class WalletSettingsPage {
   // ---- cashback
 
   protected async addCashbackAlert(): Promise<void> {
-    const typed = await this.ask('add_cashback', this.labels.text('WALLET_SETTINGS.add'), {
+    const typed = await this.ask('add_cashback', 'please_enter_valid_data', {
       orderAmnt: 'enter_order_amount',
       cashback: 'enter_cashback_amount',
       perUser: 'no_of_times_it_issued_to_a_user',
     });
     if (!typed) return;
-    if (!Object.values(typed).every(isPositive))
-      return this.shared.presentToast(this.labels.text('WALLET_SETTINGS.please_enter_valid_data'));
     const add = () => this.wallets.addNewCashback(typed);
     if (await this.busy.while(add, this.labels.text('WALLET_SETTINGS.adding_new_cashback')))
       await this.shared.presentAlert(
@@ -170,10 +169,10 @@ export default class WalletSettingsPage {
 
   // ---- dialogs
 
-  /** Asks for one number per placeholder. Returns undefined if the user cancels. */
+  /** Asks for one number above 0 per placeholder, and shows `refusal` for anything else. Returns undefined if the user cancels. */
   private async ask<Name extends string>(
     subHeader: KeyOf<'WALLET_SETTINGS'>,
-    confirm: string,
+    refusal: KeyOf<'WALLET_SETTINGS'>,
     placeholders: Record<Name, KeyOf<'WALLET_SETTINGS'>>,
   ): Promise<Record<Name, string> | undefined> {
     const { choice, values = {} } = await this.shared.ask({
@@ -183,7 +182,11 @@ export default class WalletSettingsPage {
         placeholder: this.labels.text(`WALLET_SETTINGS.${placeholder}`),
         attributes: { inputmode: 'numeric' },
       })),
-      choices: { confirm },
+      choices: { confirm: this.labels.text('WALLET_SETTINGS.add') },
+      check: (typed) =>
+        Object.values(typed).every((text) => isPositive(parseTypedNumber(text)))
+          ? undefined
+          : this.labels.text(`WALLET_SETTINGS.${refusal}`),
     });
     if (choice !== 'confirm') return undefined;
     const numbers = Object.entries(values).map(([name, typed]) => [name, parseTypedNumber(typed)]);
