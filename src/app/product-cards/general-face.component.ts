@@ -24,6 +24,7 @@ import { CardIconComponent } from './card-icon.component';
 import { CardNoteComponent } from './card-note.component';
 import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
+import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
 /** A product as a row of a list or as a card of a grid. A tap opens the product, except on the card's controls. */
@@ -60,6 +61,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
   `,
   host: { '[class]': "listType() === 'grid' ? 'good-card' : 'row top'" },
   imports: [
+    StoredWordPipe,
     WrittenDatePipe,
     BuyControlComponent,
     CardColorsComponent,
