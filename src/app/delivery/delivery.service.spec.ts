@@ -57,10 +57,9 @@ async function deliver(order: object, needsCode: boolean, answers: Answer[]) {
     calls.push([name.replace('orders-', ''), amount, otp].filter(Boolean).join(' '));
     if (needsCode && otp !== 2222) throw new ChangedMeanwhileError('ORDER_NOW.wrongCode');
   };
-  const busy = { while: (work: () => Promise<void>) => work().then(() => true) };
   const fakes = new Map<unknown, object>([
     [AdminSettingsService, {}],
-    [Busy, busy],
+    [Busy, { answer: (work: () => Promise<unknown>) => work() }],
     [ConfigService, { environment: { currencyCode: 'INR' } }],
     [CurrentPerson, { person: signal({ uid: 'dev', role: 'deliveryAgent' }) }],
     [Database, {}],
