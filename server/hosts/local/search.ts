@@ -35,11 +35,14 @@ export interface SearchResult {
   records: SearchRecord[];
 }
 
-/** The fields of a product in which text is searched, and `sortedAt`, by which results are sorted. */
+/**
+ * The fields of a product in which text is searched, and `sortedAt`, by which results are sorted. A field that was removed from
+ * the product is null.
+ */
 interface Searched {
-  prodName?: string;
-  searchKeywords?: string[];
-  productCode?: string;
+  prodName?: string | null;
+  searchKeywords?: string[] | null;
+  productCode?: string | null;
   sortedAt?: number;
 }
 
@@ -244,12 +247,12 @@ const VALUE =
   '(SELECT json_extract(record, ?) FROM search_records WHERE place = search_terms.rowid)';
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
-  const { prodName = '', searchKeywords = [], productCode = '', sortedAt = 0 } = record as Searched;
-  const name = splitIntoWords(prodName);
+  const { prodName, searchKeywords, productCode, sortedAt = 0 } = record as Searched;
+  const name = splitIntoWords(prodName ?? '');
   const facets = FACETS.flatMap((field) =>
     [record[field] ?? []].flat().map((value) => termOf(field, value)),
   );
-  const words = splitIntoWords([...searchKeywords, productCode].join(' '));
+  const words = splitIntoWords([...(searchKeywords ?? []), productCode ?? ''].join(' '));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   return {
     terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),
