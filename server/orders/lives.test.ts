@@ -12,9 +12,9 @@ import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '..
 import { createInvoiceBill } from './invoice.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 
-/** The store's products, each with the price of one unit including tax and without discounts. */
+/** The store's products, each with the price of one unit without discounts, and the tax that is added to it. */
 const goods = {
-  tea: { fields: { prodPrice: 50, gst: 5, gstExclusive: true }, price: 52.5 },
+  tea: { fields: { prodPrice: 50, gst: 5, gstExclusive: true }, price: 50, tax: 2.5 },
   eggs: {
     fields: {
       isPriceList: true,
@@ -34,6 +34,10 @@ const names = Object.keys(goods) as Name[];
 const size = { options: [{ name: 'Large', price: 0 }], section: 'Size' };
 
 const [DELIVERY, PACKING, CASH_FEE, CARD_FEE] = [40, 5, 7, 3];
+/** The order value from which delivery is free. */
+const FREE_FROM = 400;
+/** How much of a payment in parts is paid in cash, in per cent. */
+const CASH_PART = 40;
 /** Cashback for orders of at least this value, and the inviter's share in per cent. */
 const CASHBACKS = [
   [400, 30],
@@ -58,19 +62,27 @@ class Expected {
   readonly full: number[];
   readonly off: number[];
   readonly missing: number[];
+  readonly delivery: number;
   fee = 0;
-  /** What the wallet has paid, while the rest is still to be collected in cash. */
+  /** What has been paid, while the rest is still to be collected in cash. */
   before?: number;
   /** What was refunded when the order was returned. */
   refund = 0;
 
-  constructor(bought: Expected['bought'], hasCoupon: boolean, isMember: boolean) {
+  constructor(
+    bought: Expected['bought'],
+    { isTaxed, hasCoupon, isMember }: Record<'isTaxed' | 'hasCoupon' | 'isMember', boolean>,
+  ) {
     this.bought = bought;
-    this.full = bought.map(({ name, quantity }) => goods[name].price * quantity);
+    const priceOf = (name: Name) =>
+      goods[name].price + (isTaxed && name === 'tea' ? goods.tea.tax : 0);
+    this.full = bought.map(({ name, quantity }) => priceOf(name) * quantity);
+    const value = this.full.reduce((sum, price) => sum + price, PACKING);
+    this.delivery = value >= FREE_FROM ? 0 : DELIVERY;
     this.missing = bought.map(() => 0);
     // The percentages of coupon and membership don't apply to add-ons.
     const plain = bought.map(
-      ({ name, quantity }) => (goods[name].price - (name === 'pizza' ? 80 : 0)) * quantity,
+      ({ name, quantity }) => (priceOf(name) - (name === 'pizza' ? 80 : 0)) * quantity,
     );
     const after = plain.map((worth) => (hasCoupon ? worth * 0.9 : worth));
     this.off = after.map((worth, at) => plain[at]! - (isMember ? worth * 0.95 : worth));
@@ -96,7 +108,8 @@ class Expected {
   }
 
   total(): number {
-    return this.bought.reduce((sum, _, at) => sum + this.line(at), DELIVERY + PACKING + this.fee);
+    const charges = this.delivery + PACKING + this.fee;
+    return this.bought.reduce((sum, _, at) => sum + this.line(at), charges);
   }
 
   /** Returns the total without the subscription. */
@@ -122,6 +135,7 @@ async function open(): Promise<TestStore> {
     { name: 'Size', active: true, required: true, options: [{ name: 'Large', price: 80 }] },
   ];
   const documents = {
+    'features/delivery': { defaultDeliveryAmt: DELIVERY, freeDeliveryAmt: FREE_FROM },
     'templates/sizes': { sections },
     'users/vikram': { name: 'Vikram', role: 'vendor' },
     'settings/referral': {
@@ -163,6 +177,9 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
     .filter(({ quantity }) => quantity > 0);
   if (bought.every(({ name }) => name === 'milk')) bought.push({ name: 'tea', quantity: 2 });
   const [isPaidFirst, hasCoupon, isMember] = [roll(3) === 0, roll(2) === 0, roll(2) === 0];
+  const [isTaxed, isInParts] = [roll(3) > 0, roll(3) === 0];
+  const codPercentage = isInParts ? CASH_PART : 100;
+  await shop.db.update('payment/info', { isGstApplicable: isTaxed, codPercentage });
   const planConfig = { discount: 5, maxDiscount: 9999 };
   const inviter = `users/inviter-${id}`;
   await shop.db.set(inviter, { name: 'Inviter', role: 'user' });
@@ -183,13 +200,14 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       subData: { type: 'daily', qtyPerDay: 1, totalDeliveries: quantity },
     }),
   }));
-  const expected = new Expected(bought, hasCoupon, isMember);
+  const expected = new Expected(bought, { isTaxed, hasCoupon, isMember });
   const sent = { products, autoConfirmOrder: isPaidFirst, couponId: hasCoupon ? 'ten' : '' };
   await shop.order(id, sent, { status: 'Pending', deliveryAgentId: 'dev' });
   const read = async () => (await shop.read<Order>(`orders/${id}`))!;
   const milk = `subscriptions/${id}-${bought.findIndex(({ name }) => name === 'milk')}`;
   const head = { ...(await readInvoiceContext(shop)), money: String };
-  const told: string[] = [`${JSON.stringify(bought)} ${hasCoupon} ${isMember} ${isPaidFirst}`];
+  const kinds = { hasCoupon, isMember, isPaidFirst, isTaxed, isInParts };
+  const told = [JSON.stringify(bought), JSON.stringify(kinds)];
   let outside = 0;
 
   const check = async () => {
@@ -241,7 +259,12 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const isCash = roll(2) === 0;
       // There is no fee if the wallet covers everything.
       if (due > 0) expected.fee = isCash ? CASH_FEE : CARD_FEE;
-      if (isCash) {
+      if (isCash && isInParts) {
+        const now = roundToCents(due - roundToCents((due * CASH_PART) / 100));
+        await shop.payOnline(now, { kind: 'orders', id, walletAmount, isSplit: true });
+        if (due > 0) expected.before = walletAmount + now;
+        outside += now;
+      } else if (isCash) {
         if (due > 0) expected.before = walletAmount;
         const read = { extraChargeOnPayment: { charge: expected.fee } };
         await shop.call('payments-paymentWithCash', { ...order, ...read }, 'meera');
