@@ -127,7 +127,7 @@ test('skips an invalid product when it creates the index', async () => {
   expect(ids(search, '')).toEqual(['tea']);
 });
 
-test('creates the index again at the start only if an earlier version made it', async () => {
+test('creates the index again at the start only if its definition has changed', async () => {
   const { db, documents } = new TestHost();
   await db.set('products/tea', { prodName: 'Tea' });
   const sqlite = new DatabaseSync(':memory:');
