@@ -81,6 +81,10 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await expect(destination).toContainText(en.ORDER_DETAILS.to_collect);
   await expect(destination.getByRole('link', { name: en.ADMIN_CHAT.call })).toBeVisible();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched');
+  // The customer sees on a map where the agent is.
+  await button(customer, en.USER_ORDER_DETAILS.track_order).click();
+  await expect(customer.locator('app-location-map img[src*="delivery-bike"]')).toBeVisible();
+  await customer.goBack();
   await button(agent, en.DELIVERY_NAVIGATION.finish).click();
   await agent
     .getByRole('alertdialog')
