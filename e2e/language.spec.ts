@@ -4,7 +4,9 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, signUp } from './people.ts';
 import { add, cartButton, checkOut, listed, openCart, openShelf, placeOrder } from './shopping.ts';
 
-const ar = arabic as typeof en;
+// The file's own type lacks texts that aren't translated yet.
+const translated: object = arabic;
+const ar = translated as typeof en;
 
 test('a customer switches to Arabic and orders, and the app stays in Arabic after a restart', async ({
   page,
