@@ -60,8 +60,8 @@ export interface Refundable {
   /** All the money that the store holds for the order, without `heldBack`, which is refunded anyway. */
   amount: number;
   /**
-   * The largest refund that keeps the order's subscriptions and membership running. Negative if the money held doesn't cover the
-   * rest of them.
+   * The largest refund that keeps the order's subscriptions and membership running. Negative if the money held doesn't cover what
+   * is left of them.
    */
   goods: number;
   /** The names of the subscriptions and the membership that end if the refund is higher than `goods`. */
@@ -224,7 +224,7 @@ export function needsDeliveryCode(
   const { deliveryAgentId, deliveryVerification, payment, status } = order;
   if (!verifyDeliveryOtp || !deliveryVerification?.hasCode) return false;
   if (!openStatuses.includes(status as OrderStatus) || isStorePickup(order)) return false;
-  // Without products to hand over, an agent comes only to collect cash.
+  // If there is nothing to hand over, the code is only needed to collect cash.
   const isVisited = needsDelivery(order) || Boolean(deliveryAgentId);
   return hasGoodsToPack(order) || (isVisited && !payment?.completed);
 }

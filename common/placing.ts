@@ -41,7 +41,7 @@ export interface OrderProblem {
     | 'stands'
     /** The staff answer a quotation request that has changed in the meantime. `why` says how. */
     | 'changed';
-  /** With "stands": whether the earlier attempt is the same order, and has been paid. */
+  /** Only with "stands": whether the earlier attempt was for the same order and has been paid. The order is then placed. */
   isPaid?: boolean;
   /** The store's own message, or the names of the products. */
   text?: string;

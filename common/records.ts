@@ -173,7 +173,7 @@ export interface ProductRecord extends CatalogPrices {
   /** Whether the product can't be bought when it is out of stock. */
   stopWhenNoQty?: boolean;
   minQty?: number;
-  /** The most units in one order; 0 means no limit. */
+  /** The maximum number of units in one order; 0 means no limit. */
   maxQty?: number;
   shippingWeight?: number | null;
 
@@ -574,6 +574,6 @@ export interface VendorRecord {
   displayName?: string;
   phone: string;
   email?: string;
-  /** The most accepted bookings in one time slot. */
+  /** The maximum number of accepted bookings in one time slot. */
   appointmentSlotLimit?: number;
 }

@@ -26,7 +26,7 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   const guest = await phone();
   await openApp(guest);
   await button(guest, `${en.SHOP_CATEGORIES.add_to_cart} Mangoes`).click();
-  // The store has three of them.
+  // The store has three mangoes.
   for (let count = 1; count < 3; count++) await addAnother(guest, 'Mangoes');
   await expectOnlyLess(guest, 'app-shop-categories', 'Mangoes');
   await openShelf(guest);

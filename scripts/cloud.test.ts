@@ -148,7 +148,7 @@ async function run(says: Says, answers: string[] = []) {
   writeFileSync('asked', '');
   const left = [...answers];
   const ask = vi.fn(async () => {
-    // An empty answer would be asked for again without end.
+    // Without an answer, the script would repeat its question forever.
     if (!left.length) throw new Error('The owner is asked too many questions.');
     return left.shift()!;
   });

@@ -32,7 +32,7 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
-/** The tests take minutes. Java would spend most of them on making the emulator faster for hours of work. */
+/** Turns off Java's slow optimizations, which only pay off after hours. The tests take minutes. */
 const OPTIONS = ['-XX:TieredStopAtLevel=1', '-XX:+UseSerialGC', '-cp', PROGRAM, MAIN];
 
 /** Starts the emulator, and waits until it accepts requests. */

@@ -18,8 +18,8 @@ import { readFields } from './records.ts';
 /** How many sections of the home page are included. Phones load the others when somebody scrolls to them. */
 const nearSections = 12;
 /**
- * The most data to include, in characters, because phones wait for it on slow networks too. They request separately what doesn't
- * fit.
+ * The maximum size of the data, in characters, because phones wait for it on slow networks too. They request separately what
+ * doesn't fit.
  */
 const mostText = 200_000;
 
@@ -31,7 +31,7 @@ export const homeSettings = [
 
 type Found = { id: string }[];
 
-/** The data, under the names that phones use in their own storage. */
+/** What `settings/home` contains, under the names that phones use in their own storage. */
 interface Memory {
   homeRecords: Record<string, Found>;
   homeChanges: Record<string, string>;

@@ -1,4 +1,4 @@
-// Creates subscriptions that are bought by themselves. Those that are bought with an order start in `startSubscriptions`.
+// Creates subscriptions that are bought on their own. Those that are bought with an order start in `startSubscriptions`.
 import { goodsValue, isPriceAccepted, roundToCents } from '../../common/money.ts';
 import type { SubscriptionInput, SubscriptionResult } from '../../common/subscription-plan.ts';
 import { type Ledger, ledgerPath } from '../ledger.ts';

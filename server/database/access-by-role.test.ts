@@ -73,7 +73,7 @@ function parse(rights = ''): Record<string, string[]> {
 const time = new Date(0);
 const managers = 'features/managers/managersList';
 
-/** The fields of the documents that the rules look at, and a change that those with rights may make. */
+/** The documents that the tests use: the fields that the rules check, and a change for the tests of "update". */
 const samples: Record<string, [fields: Fields, change?: Fields]> = {
   'users/customer': [users['customer']!, { name: 'Mia' }],
   'users/customer/addresses/home': [{ city: 'Delhi' }, { city: 'Agra' }],
@@ -138,7 +138,7 @@ const stored: Record<string, Fields | undefined> = {
 
 type Ask = (who: { uid: string; token: Fields } | null) => Verdict;
 
-/** The lines of `firestore.rules` that have decided. */
+/** The lines of `firestore.rules` that allowed or refused a request. */
 const tried = new Set<number>();
 
 /** Returns the users who may do each thing. */

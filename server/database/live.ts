@@ -107,7 +107,7 @@ class LiveQuery {
   private readonly query: Query;
   /**
    * For a query with a limit: the documents that it finds now. Without a limit, this list isn't needed, because each document can
-   * be checked by itself.
+   * be checked on its own.
    */
   private page: Place[] = [];
   /** Whether the collection may have more matching documents after the page. */

@@ -102,7 +102,7 @@ export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
 export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
-  // Guests can't order, so the store doesn't pay the maps service for the routes to their addresses.
+  // Ignore a guest's address: guests can't order, and the maps service costs money for each route.
   address: uid ? sent.address : undefined,
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,

@@ -17,7 +17,7 @@ interface WrongCode {
 
 const DAY = 24 * 3_600_000;
 
-/** After so many wrong codes, an agent has to wait. */
+/** After this many wrong codes, an agent has to wait. */
 const TRIES = 5;
 
 /** How long the first wait of a day is, in milliseconds. Each further one is twice as long. */
@@ -65,12 +65,12 @@ export async function checkDeliveryCode(
   const wrong = (stored?.data.codes ?? []).filter(({ at }) => now.getTime() - at.getTime() < DAY);
   if (hasToWait(wrong, now)) return 'tooManyCodes';
   if (entered === delivery!.data.otp) {
-    // The wrong codes for this order were mistakes.
+    // Now that the agent knows the code, forget the wrong ones for this order.
     const others = wrong.filter(({ order: other }) => other !== id);
     if (others.length < wrong.length) documents.set(path, { codes: others });
     return undefined;
   }
-  // A retry changes nothing.
+  // A retry sends the same code again: count it only once.
   const isKnown = wrong.some((one) => one.order === id && one.code === entered);
   if (!isKnown) documents.set(path, { codes: [...wrong, { order: id, code: entered, at: now }] });
   return 'wrongCode';

@@ -13,8 +13,8 @@ import { availablePaymentMethods } from './payment-rules.ts';
 const NEAR = 10;
 
 /**
- * Returns what agents have to know to decide. That doesn't include the customer's name and phone number. Pass `takesCash: false` if
- * the customer can't choose to pay in cash.
+ * Returns what agents have to know before they accept an order. That doesn't include the customer's name and phone number. Pass
+ * `takesCash: false` if the customer can't choose to pay in cash.
  */
 function offerOf(order: Order, takesCash = true) {
   const { orderId, createdAt, status, deliveryStatus, payment } = order;

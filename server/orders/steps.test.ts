@@ -114,7 +114,7 @@ it('tells agents the address and the cash of an offered order, but not who the c
   await shop.db.update('orders/o1', { 'address.address': '8 Rose Street' });
   await shop.settled();
   expect(await offer()).toBeUndefined();
-  // The customer has to pay for this one in the app.
+  // The store takes no cash for this order, so its customer has to pay in the app.
   await shop.db.update('payment/info', { isCod: false });
   await shop.order('o2', { address: { ...address, lat: 28.64, lng: 77.22 } });
   expect(await shop.read('users/dev/nearbyOrders/o2')).toMatchObject({ toCollect: null });

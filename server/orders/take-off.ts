@@ -32,7 +32,7 @@ function unavailableUnits(order: Order, wanted: Units): Units {
   return Object.fromEntries([...units.entries()].filter(([, unavailable]) => unavailable > 0));
 }
 
-/** Shows the unavailable units to the line's vendor. */
+/** Returns the line with its unavailable units in `vendorStatus`, where the vendor sees them. */
 const seenByVendor = (line: Line, unavailable = 0): Line => {
   const { vendorStatus: own, quantity } = line;
   if (!own || unavailable <= own.unavailableQty) return line;

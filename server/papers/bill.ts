@@ -29,7 +29,7 @@ const SIGNATURE = 60;
 const NAMES = 90;
 const GREY = '#666666';
 
-/** None of the fonts has emoji. */
+/** Removed from all texts, because none of the fonts has emoji. */
 const emoji = /\p{RGI_Emoji}/gv;
 
 /** Shortens the texts, because clients write some of them: a very long word would take minutes and all memory. */

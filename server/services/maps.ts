@@ -4,9 +4,9 @@ import type { Geo, GeocodingReply } from '../host.ts';
 import { Allowance } from '../protocol/allowance.ts';
 import type { Keys } from './keys.ts';
 
-/** Most requests to Google that one person can cause in a day. The store pays for each. */
+/** The maximum number of requests to Google for one person in a day. The store pays for each. */
 const REQUESTS_IN_A_DAY = 500;
-/** How many answers are kept, so that nothing has to be asked twice. */
+/** How many responses are cached, so that the store doesn't pay twice for the same request. */
 const MOST_KEPT = 10_000;
 
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
@@ -16,7 +16,10 @@ export function googleMaps(keys: Keys): Geo {
   const allowance = new Allowance(REQUESTS_IN_A_DAY);
   const answers = new Map<string, Promise<unknown>>();
 
-  /** Returns the answer to a question from the cache if possible. Returns undefined for people who have asked too much today. */
+  /**
+   * Returns a response from the cache if possible. Otherwise requests it, or returns undefined if this person has reached today's
+   * limit.
+   */
   async function cached<Answer>(question: string, ask: () => Promise<Answer>) {
     const known = answers.get(question);
     if (known) return known as Promise<Answer>;

@@ -197,7 +197,7 @@ const followProduct: Trigger = {
     if (after && isSold === (before.data['status'] !== false)) return;
     for (const { path, data } of await host.db.query(`${before.path}/options`)) {
       if (!after) await host.db.delete(path);
-      // Options that the staff switched off by themselves stay off.
+      // Options that the staff switched off separately stay off.
       else if (isSold ? data['offWithProduct'] === true : data['status'] !== false) {
         const approved = after.data['approved'];
         await host.db.update(path, {

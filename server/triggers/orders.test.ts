@@ -438,7 +438,7 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 240 });
   // The customer sees the total refund.
   expect(await shop.read('orders/o1')).toMatchObject({ payment: { returned: 140 } });
-  // The missing product isn't restocked.
+  // The unavailable product isn't restocked.
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '4' });
   const more = { ...missing, unavailable: { 0: 2 } };
   expect(await shop.call('orders-takeOff', more, 'anita')).toMatchObject({ why: 'Cancelled' });

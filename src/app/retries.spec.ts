@@ -51,7 +51,7 @@ const visit = { item: { id: 'cut' }, schedule: at } as never;
 const parcel = { pickup: { address: 'a' }, drop: { address: 'b' } } as never;
 const plan = { product: { id: 'tea' }, amountPayable: 100 } as never;
 
-/** Everything that moves money or books something, as a screen does when it has been opened anew. */
+/** Everything that moves money or books something, called as by a screen that was closed and opened again. */
 it.each<[string, () => Promise<unknown>]>([
   ['an order', () => get(OrderService).placeOrder(products, {}, none, none)],
   ['a quotation request', () => get(OrderService).normalPlaceOrder({ products })],

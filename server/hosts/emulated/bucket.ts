@@ -1,4 +1,5 @@
-// Plays Cloud Storage for the admin SDK, with the local server's files, because the emulators' package has no emulator for it.
+// Stands in for Cloud Storage when the admin SDK uses it, with the local server's files. The emulators' package has no emulator
+// for it.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { splitUpload } from '../../protocol/storage.ts';

@@ -47,7 +47,7 @@ function writeTrigger(host: () => Host, group: Trigger[], writer: FindWriter) {
   // documents.
   const inTurn = createQueues();
   const isParallel = group.every((trigger) => trigger.isParallel);
-  // How many events the machine gets at once. Creating PDFs takes memory.
+  // How many events one instance handles at once. Creating PDFs takes much memory.
   const concurrency = isLong ? 8 : 80;
   const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
   return onDocumentWrittenWithAuthContext(options, (event) =>
@@ -75,8 +75,8 @@ async function follow(
 }
 
 /**
- * Returns who wrote a document: a user's id, "guest", or undefined for the server itself, which triggers trust most. The server
- * and the owner's console have rights of their own in the project, and are named by an e-mail address.
+ * Returns who wrote a document: a user's id, "guest", or undefined for the server and the owner's console. Triggers trust those
+ * most. Their `authId` is an e-mail address.
  */
 export const writerOf: FindWriter = async ({ authId = '', authType }) =>
   authType === 'service_account' || authId.includes('@') ? undefined : authId || 'guest';

@@ -38,15 +38,15 @@ interface KeptRow {
   tries: number | null;
 }
 
-/** How often an event is started again at once when the server starts. */
+/** If the server was stopped fewer times than this while it handled an event, it repeats the event right after its next start. */
 const TRIES_AT_START = 20;
-/** How long it waits after that, in milliseconds. Doubles with each try. */
+/** How long the event waits from then on, in milliseconds. Doubles each time. */
 const FIRST_WAIT = 10 * 60_000;
 const LONGEST_WAIT = 24 * 3_600_000;
 
 /**
- * Returns how long an event has to wait after the server's start, if the server was stopped so many times while it handled this
- * event. The event itself may crash the server, which has to work for its users in between.
+ * Returns how long after the server's start an event is repeated. `tries` counts how often the server has stopped while it
+ * handled this event. The event may be the reason, and the server has to work for its users in between.
  */
 function waitAfter(tries: number): number {
   if (tries < TRIES_AT_START) return 0;
@@ -66,7 +66,7 @@ export class Background {
   private readonly last = new Map<string, Promise<void>>();
   /** Delay in seconds before triggers run, to imitate cloud functions that have to start first. */
   lateBy = 0;
-  /** Events that are done, but still in the table. Deleting each by itself would take as long as the triggers. */
+  /** Events that are done, but still in the table. Deleting them one by one would take as long as the triggers. */
   private done: number[] = [];
   /**
    * The last id that was given to an event. Ids are never reused, even if the write fails in the end, for instance on a full

@@ -17,8 +17,8 @@ export class AddressLocation {
   private readonly shared = inject(SharedService);
 
   /**
-   * Returns the address to save. `located` is the address that the coordinates were chosen for. If another one was typed since,
-   * asks whether they are still right, and removes them if not. Returns undefined if the user cancelled.
+   * Returns the address to save. `located` is the address that the coordinates were chosen for. If the text was changed since,
+   * asks whether the coordinates are still right, and removes them if not. Returns undefined if the user cancelled.
    */
   async confirm(address: UserAddress, located?: UserAddress): Promise<UserAddress | undefined> {
     if (address.lat === null || !located || isSamePlace(address, located)) return address;

@@ -40,7 +40,7 @@ export function splitAddress(place: GeocodedPlace): FoundAddress {
   );
   const parts = place.formatted_address.split(/, | - /);
   const isRegion = (part: string) => wordsOf(part).every((word) => known.has(word));
-  // Whatever follows the region is the country. Some countries are abbreviated there, such as "USA".
+  // The part after the region is the country, which may be abbreviated, as in "USA".
   const street = parts.slice(0, parts.findLastIndex(isRegion) + 1 || parts.length);
   return { address: street.filter((part) => !isRegion(part)).join(', '), ...region };
 }

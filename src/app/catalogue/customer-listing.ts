@@ -43,7 +43,10 @@ export interface ListingRules {
   isLive?: boolean;
 }
 
-/** The most queries for one page. A filter that matches few products must not load the whole catalogue onto the phone. */
+/**
+ * The maximum number of queries for one page. A filter that matches few products must not load the whole catalogue onto the
+ * phone.
+ */
 const mostParts = 3;
 
 /** A list of products that loads more pages as the customer scrolls down. Each page is read only once. */

@@ -14,7 +14,7 @@ import type { Product, ProductEntry } from './product';
 
 /** A long list of products that shows one page at a time. The visible page is live. */
 export class ProductPages {
-  /** Undefined until the server has answered. */
+  /** Undefined until the server has responded. */
   readonly products = signal<ProductEntry[] | undefined>(undefined);
   private docs: QueryDocumentSnapshot[] = [];
   private end = () => {};
@@ -41,7 +41,7 @@ export class ProductPages {
     return first !== undefined && this.turn([endBefore(first), limitToLast(this.pageSize())]);
   }
 
-  /** Whether the page is full. If the first one isn't, it shows all products. */
+  /** Whether the page is full. If the first page isn't full, there is no second one. */
   isFull(): boolean {
     return (this.products()?.length ?? 0) >= this.pageSize();
   }

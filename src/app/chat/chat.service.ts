@@ -56,7 +56,7 @@ type Role = 'user' | 'admin';
 /** How many messages a chat loads at a time. */
 const pageSize = 30;
 
-/** The most unread chats to count. The badge only shows "99+" for that many. */
+/** The maximum number of unread chats to count. The badge only shows "99+" for that many. */
 const mostWaiting = 100;
 
 const logged = loggedAs('chat-service');

@@ -24,7 +24,7 @@ import { OrderRecordsService } from './order-records.service';
 const logged = loggedAs('user-service');
 
 /**
- * The most customers that one query can contain. The second number limits the queries of one search, and how many orders each of
+ * The maximum number of customers in one query. The second number limits the queries of one search, and how many orders each of
  * them reads at a time.
  */
 const [inOneQuery, queriesAtOnce] = [30, 10];

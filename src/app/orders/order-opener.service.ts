@@ -37,7 +37,9 @@ export class OrderOpener {
     await this.shared.showAlert(message, () => this.open(orderDocId), more);
   }
 
-  /** Tells customers that their order is placed, and when and where they get it. They then open it, or go on shopping. */
+  /**
+   * Tells customers that their order is placed, and when and where they get it. They can then open the order, or go on shopping.
+   */
   async tellPlaced(
     orderDocId: string,
     { header, message = '' }: { header: string; message?: string } = {

@@ -30,7 +30,7 @@ interface Placed {
   problem?: OrderProblem;
 }
 
-/** Returns what makes an order another one. With other products or quantities, it gets a new id. */
+/** Returns the products and quantities of an order. If the customer changes them, the order gets a new id. */
 const goodsOf = (products: OrderLine[]) =>
   products
     .filter(({ orderType }) => orderType !== 'free')

@@ -133,8 +133,8 @@ export class WishlistService {
   }
 
   /**
-   * Sends a change without waiting, because that would take until there is a connection. If the server refuses the change, loads
-   * the wishlist again.
+   * Sends a change without waiting for the server, because offline that would take too long. If the server refuses the change,
+   * loads the wishlist again.
    */
   private send(write: Promise<void>, operation: string): void {
     write.catch((error) => {

@@ -111,7 +111,7 @@ export class RecordEdit<T extends object> {
   }
 }
 
-/** A form that a service can save to the document that the service chooses. */
+/** A form that a service can save. The service chooses the document. */
 export interface Savable {
   save(ref: DocumentReference): Promise<void>;
 }

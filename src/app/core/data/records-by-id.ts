@@ -8,7 +8,7 @@ import {
   where,
 } from './firestore';
 
-/** The most ids that one query accepts. */
+/** The maximum number of ids in one query. */
 const idsAtOnce = 10;
 
 export const makeArrayGroups = <T>(list: T[], size: number): T[][] =>

@@ -9,7 +9,7 @@ export class NumberPrompt {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
-  /** Passes the number to `accept`. If the user types anything else, it shows `refusal` and stays open. */
+  /** Passes the number to `accept`. If the user types anything else, the prompt shows `refusal` and stays open. */
   async ask(question: {
     subHeader: string;
     placeholder: string;

@@ -22,7 +22,7 @@ export class FieldFault implements Validator {
     });
   }
 
-  /** Ionic shows the message of an invalid field. */
+  /** Makes the field invalid if it has a fault. Ionic then shows the message. */
   validate(): ValidationErrors | null {
     return this.fault() ? { fault: true } : null;
   }

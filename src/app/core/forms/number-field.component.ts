@@ -47,7 +47,7 @@ export class NumberFieldComponent {
     computation: (value, earlier) => {
       const number = typedNumber(value);
       if (earlier && this.read(earlier.value) === number) return earlier.value;
-      // Some forms use 0 for an empty field. Keep a text that can't be read all the same, so that the user can correct it.
+      // Keep a text that can't be read, so that the user can correct it. Some forms store 0 for it instead of null.
       if (earlier && !number && this.hasFault(earlier.value)) return earlier.value;
       return this.signed() ? String(number ?? '') : formatNumberForInput(number);
     },

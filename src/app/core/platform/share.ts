@@ -74,7 +74,7 @@ async function content(picture: string): Promise<string> {
     const { readAsDataUrl } = await import('./files');
     return (await readAsDataUrl(await (await fetch(href)).blob())).replace(/^.*?,/, '');
   }
-  // The phone's own HTTP client may read from other servers, which a page may not.
+  // A web page can't read pictures from other servers, but the phone's own HTTP client can.
   const { CapacitorHttp } = await import('@capacitor/core');
   const { data, status } = await CapacitorHttp.get({ url: href, responseType: 'blob' });
   if (status !== 200) throw new Error(`The picture answered ${status}.`);

@@ -14,7 +14,7 @@ export type ShownVendor = StoredVendor & { distance?: number };
 
 const logged = loggedAs('nearby-vendors-service');
 
-/** The most destinations that one distance request can contain. */
+/** The maximum number of destinations in one distance request. */
 const destinationsAtOnce = 25;
 
 /** Finds the vendors that a customer can see. */

@@ -27,7 +27,7 @@ export const newPincode = {
   freeDeliveryAmnt: null,
 };
 
-/** The most days that customers can choose from. Every checkout goes through all of them. */
+/** The maximum number of days that customers can choose from. Every checkout goes through all of them. */
 const mostDays = 365;
 
 /** Returns the form's values. Without `stored`, they are the defaults for a store that was never set up. */

@@ -24,7 +24,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { OfferService } from '../../offer.service';
 import type { Offer } from '../../offer';
 
-/** The most pictures that can be chosen from the gallery at once. */
+/** The maximum number of pictures that can be chosen from the gallery at once. */
 const imagesAtOnce = 3;
 
 /** Creates, changes or deletes an offer. */

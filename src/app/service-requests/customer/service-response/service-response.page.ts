@@ -36,7 +36,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 import { Store } from '../../../settings/store.service';
 
-/** The most pictures that a request can have. */
+/** The maximum number of pictures in one request. */
 const maxImages = 10;
 
 /** The form for requesting a service. */
