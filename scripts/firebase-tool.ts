@@ -73,7 +73,7 @@ const adviceOn = (text: string) => ADVICE.find(([sign]) => sign.test(text))?.[1]
  */
 const NOT_READY =
   /^(⚠|!|Error:|-) .*(first time using 2nd gen|Service Agent|service identity|few minutes|wait a minute|Quota exceeded for quota metric)/m;
-const PATIENCE = 5;
+const ATTEMPTS = 5;
 
 export class FirebaseTool {
   private readonly project: string;
@@ -100,7 +100,7 @@ export class FirebaseTool {
       if (succeeded) return;
       if (adviceOn(text) || !NOT_READY.test(text))
         throw this.complaint(text, 'see above. It often helps to run this command again.');
-      if (attempt === PATIENCE) {
+      if (attempt === ATTEMPTS) {
         throw new OwnerError(
           'Google is still preparing the new project. Run this command again in ten minutes.',
         );

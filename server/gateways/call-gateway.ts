@@ -4,7 +4,7 @@
 export class KeysRefused extends Error {}
 
 /** The timeout in milliseconds: longer than a bank needs, and shorter than a customer waits. */
-const PATIENCE = 20_000;
+const TIMEOUT = 20_000;
 
 interface Question {
   headers: Record<string, string>;
@@ -32,7 +32,7 @@ export async function callGateway<Answer>(
     ...((json ?? form) && { method: 'POST' }),
     headers: { ...headers, ...(json && { 'content-type': 'application/json' }) },
     body: json ? JSON.stringify(json) : form && new URLSearchParams(form),
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(TIMEOUT),
   });
   const { status, ok } = response;
   if (ok) return (await response.json()) as Answer;

@@ -18,7 +18,7 @@ export function amountChanges(
   const { data } = account.order;
   const changes: Partial<Order> = {
     ...recalculateAmounts(data, since),
-    ...(since.missing && { unavailable: since.missing }),
+    ...(since.unavailable && { unavailable: since.unavailable }),
     ...more,
   };
   const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };

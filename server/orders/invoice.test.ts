@@ -72,7 +72,7 @@ it("bills only the supplied units, with each line's share of all discounts", asy
       extraCharge: 0,
       staffDiscount: 25,
     },
-    { missing, fee: 0 },
+    { unavailable: missing, fee: 0 },
   );
   const order = { ...amounts, createdAt: shop.now(), unavailable: missing } as never as Order;
   const bill = createInvoiceBill(await readInvoiceContext(shop), order, '1');
@@ -99,7 +99,7 @@ it("prints the order's total when a unit is unavailable, and rows that add up to
   const unavailable = { 0: 1 };
   const amounts = orderAmounts(
     { ...noOtherCharges, lines, isTaxed: true },
-    { missing: unavailable, fee: 0 },
+    { unavailable, fee: 0 },
   );
   const order = { ...amounts, createdAt: shop.now(), unavailable } as never as Order;
   const { rows, totals } = createInvoiceBill(await readInvoiceContext(shop), order, '1');

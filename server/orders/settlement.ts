@@ -8,7 +8,7 @@ import type { Order } from '../records.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { prepareSlotChange } from './slots.ts';
-import { prepareRestock, withoutMissing } from './stock.ts';
+import { prepareRestock, withoutUnavailable } from './stock.ts';
 import { type OrderAccount, calculateWorth, readOrderLedger } from './worth.ts';
 
 /** Returns the fields in which the customer sees how much was refunded. */
@@ -64,7 +64,7 @@ export async function settleOrder(host: Host, id: string): Promise<void> {
     const { stock = [], slot, coupon } = isOver ? ledger : {};
     const money = await prepareSettlement(documents, { ...account, ledger });
     if (!end && !money.isNew && stock.length === 0 && !slot && !coupon) return;
-    const goods = await prepareRestock(documents, withoutMissing(stock, order.data));
+    const goods = await prepareRestock(documents, withoutUnavailable(stock, order.data));
     const leaveWindow = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
 

@@ -92,7 +92,7 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 }
 
 /** Returns what an order reserved, without the units that turned out to be unavailable. */
-export function withoutMissing(taken: ReservedStock[], order: Order): ReservedStock[] {
+export function withoutUnavailable(taken: ReservedStock[], order: Order): ReservedStock[] {
   const there = suppliedLines(order);
   return taken.map((entry) => {
     const same = there.filter(

@@ -61,7 +61,7 @@ export async function prepareRemoval(
       // From now on, the customer can't replace the order with a new version.
       ledger: { ...account.ledger, isTouched: true },
     },
-    { missing: unavailable },
+    { unavailable },
     isOver ? { status: 'Cancelled', cancelData: { reason: fillSentence('notAvailable'), by } } : {},
   );
   return () => {

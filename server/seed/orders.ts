@@ -326,7 +326,7 @@ function priced({ lines, address, pickup, paidBy }: Order) {
   const none = { walletAmount: 0, cashbackAmount: 0 };
   const { fee } = calculatePayment(toPay, none, { fee: paidBy && FEES[paidBy] });
   return {
-    ...orderAmounts(agreed, { missing: {}, fee: fee.charge }),
+    ...orderAmounts(agreed, { unavailable: {}, fee: fee.charge }),
     extraChargeOnOrder: { name: prices.extraChargeName, charge: prices.extraCharge },
     extraChargeOnPayment: fee,
   };

@@ -7,7 +7,7 @@ import { OwnerError } from '../../tool-error.ts';
 
 /**
  * Copies the complete store as it is at one moment, even while orders come in. `sqlite` is the open database of the folder
- * `from`. Call this in `keepAllDuring`, so that no file is deleted before it is copied.
+ * `from`. Call this in `keepFilesDuring`, so that no file is deleted before it is copied.
  */
 export async function backUp(sqlite: DatabaseSync, from: string, to: string): Promise<object> {
   const there = await readdir(to).catch(() => []);
@@ -20,7 +20,7 @@ export async function backUp(sqlite: DatabaseSync, from: string, to: string): Pr
     await mkdir(files, { recursive: true });
     await backup(sqlite, unfinished);
     // Files never change, so it doesn't matter that these are copied later.
-    for (const name of namedFiles(unfinished)) {
+    for (const name of fileNamesIn(unfinished)) {
       const file = join(from, 'files', name);
       // A file that the disk has lost must not prevent all backups.
       if (existsSync(file)) await copyFile(file, join(files, name));
@@ -37,7 +37,7 @@ export async function backUp(sqlite: DatabaseSync, from: string, to: string): Pr
 }
 
 /** Returns the names on disk of all files that a database lists. */
-function namedFiles(database: string): string[] {
+function fileNamesIn(database: string): string[] {
   const sqlite = new DatabaseSync(database);
   const rows = sqlite.prepare('SELECT name FROM files').all();
   sqlite.close();

@@ -153,7 +153,7 @@ export class LocalFiles implements Files {
   }
 
   /** Runs a backup, during which all files stay on disk that the database has named. */
-  keepAllDuring<T>(backup: () => Promise<T>): Promise<T> {
+  keepFilesDuring<T>(backup: () => Promise<T>): Promise<T> {
     return this.backupInTurn(async () => {
       const deleted = (this.deletedMeanwhile = []);
       try {

@@ -46,7 +46,7 @@ export class LocalHost implements Host {
   constructor(sqlite: DatabaseSync, folder: string, publicAddress: string, db?: Db) {
     this.publicAddress = publicAddress;
     this.documents = new Documents(sqlite);
-    this.backUp = (to) => this.files.keepAllDuring(() => backUp(sqlite, folder, to));
+    this.backUp = (to) => this.files.keepFilesDuring(() => backUp(sqlite, folder, to));
     this.db = db ?? new LocalDb(this.documents);
     this.files = new LocalFiles(
       sqlite,

@@ -47,7 +47,7 @@ async function placed(first: object) {
   ]);
   const providers = [...fakes].map(([provide, useValue]) => ({ provide, useValue }));
   TestBed.configureTestingModule({ providers });
-  await TestBed.inject(OrderOpener).tellPlaced('o1', { header: 'Placed', message: 'Thanks' });
+  await TestBed.inject(OrderOpener).showOrderPlaced('o1', { header: 'Placed', message: 'Thanks' });
   return {
     alert: alert as AlertOptions,
     change,

@@ -3,7 +3,7 @@ export class UnansweredError extends Error {}
 
 const mostTries = 5;
 /** How long to wait for one response, and when to stop retrying, in milliseconds. A request can get lost without an error. */
-const patience = { once: 15_000, inAll: 30_000 };
+const timeouts = { once: 15_000, inAll: 30_000 };
 
 /** The codes of errors that a retry may solve. */
 const passing = new Set([
@@ -43,7 +43,7 @@ export async function retryUntilAnswered<T>(
       return await withTimeout(ask);
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
-      if (tries === mostTries || Date.now() - begun > patience.inAll) {
+      if (tries === mostTries || Date.now() - begun > timeouts.inAll) {
         throw new UnansweredError('The store has not answered.', { cause });
       }
     }
@@ -61,7 +61,7 @@ export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>)
     clock = setTimeout(() => {
       isLate = true;
       fail(Object.assign(new Error('No answer in time.'), { code: 'deadline-exceeded' }));
-    }, patience.once);
+    }, timeouts.once);
   });
   return Promise.race([ask(() => isLate), end]).finally(() => clearTimeout(clock));
 }

@@ -64,7 +64,7 @@ export default class SelectAddonPage {
   /** The chosen options of each section. If exactly one is required, the first is preselected. */
   private readonly chosen = linkedSignal<AddonOption[][]>(() =>
     this.getActiveSections().map((section) =>
-      isGroup(section) ? section.options.slice(0, 1) : [],
+      isSingleChoice(section) ? section.options.slice(0, 1) : [],
     ),
   );
   private readonly choices = computed(() =>
@@ -79,7 +79,7 @@ export default class SelectAddonPage {
   /** The price of one unit with the chosen add-ons. */
   protected readonly price = computed(() => this.item().price + this.getAddonsPrice());
 
-  protected readonly isGroup = isGroup;
+  protected readonly isSingleChoice = isSingleChoice;
 
   /** Returns the label that says how many options can be chosen. */
   protected getSelectOptionTxt({ multiple }: AddonSection): string {
@@ -129,6 +129,6 @@ export default class SelectAddonPage {
 }
 
 /** Whether exactly one option of the section must be chosen. */
-function isGroup({ required, multiple }: AddonSection): boolean {
+function isSingleChoice({ required, multiple }: AddonSection): boolean {
   return required === true && !multiple;
 }

@@ -158,7 +158,7 @@ async function openCheckout(): Promise<Checkout> {
           remove: done,
         },
       },
-      { provide: OrderOpener, useValue: { tellPlaced: done } },
+      { provide: OrderOpener, useValue: { showOrderPlaced: done } },
       {
         provide: OrderService,
         useValue: {

@@ -99,7 +99,7 @@ export default class QuotationCheckoutPage {
     this.isSending.set(false);
     if (refusal) return this.shared.presentAlert(refusal);
     const header = this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg');
-    if (placed) await this.opener.tellPlaced(placed, { header });
+    if (placed) await this.opener.showOrderPlaced(placed, { header });
   }
 
   /** Returns whether the user is signed in, and asks guests to do so: only customers have addresses and can order. */

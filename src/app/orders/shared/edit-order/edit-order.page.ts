@@ -62,7 +62,7 @@ export default class EditOrderPage implements OnInit {
   /** How much the price falls because of the units that are marked now, without those marked before. */
   protected readonly newlyUnavailable = computed(() => {
     const order = this.order();
-    const { unavailablePrice } = recalculateAmounts(order, { missing: this.unavailable() });
+    const { unavailablePrice } = recalculateAmounts(order, { unavailable: this.unavailable() });
     return roundToCents(unavailablePrice - (order.unavailablePrice ?? 0));
   });
   private readonly steps = inject(OrderSteps);

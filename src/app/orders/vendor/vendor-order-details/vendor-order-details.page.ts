@@ -102,7 +102,9 @@ export default class VendorOrderDetailsPage {
   private readonly stored = computed(() => this.order()?.products ?? [], { equal: isDeepEqual });
   /** The vendor's lines, with the unavailable units that are counted on this screen. Reset when the stored lines change. */
   protected readonly products = linkedSignal(() => this.stored());
-  protected readonly hasNewMissing = computed(() => !isDeepEqual(this.products(), this.stored()));
+  protected readonly hasNewUnavailable = computed(
+    () => !isDeepEqual(this.products(), this.stored()),
+  );
   protected readonly showOrderInfo = signal(false);
 
   protected readonly getInvoice = computed(
