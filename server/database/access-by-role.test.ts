@@ -268,7 +268,7 @@ it.each([
   expect(found).toEqual(parse(rights));
 });
 
-it('the list above tries every rule', () => {
+it('the tests above reach every rule of firestore.rules', () => {
   const untried = source
     .split('\n')
     .map((text, at) => `${at + 1}: ${text.trim()}`)

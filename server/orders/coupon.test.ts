@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { TEA, openTestStore } from '../test-store.ts';
 
-it("can't be used again after a customer has deleted their account and signed up again", async () => {
+it("doesn't let a customer use a coupon again after deleting their account and signing up again", async () => {
   const shop = await openTestStore();
   const validUpto = '2026-12-31T00:00:00Z';
   const terms = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, validUpto };

@@ -49,7 +49,7 @@ it('after five wrong codes, an agent has to wait, and twice as long each further
   expect(await deliver(otp)).toBe('done');
 });
 
-it("an agent gets no new tries by taking or passing on orders, and can't use up the next agent's", async () => {
+it("counts an agent's wrong codes in all their orders together, but not against the next agent", async () => {
   await shop.db.set('users/divya', { role: 'deliveryAgent' });
   await shop.order(
     'o2',

@@ -145,7 +145,7 @@ const tokenOf = (name: string, email?: string) =>
   JSON.stringify({ sub: name.padEnd(32, '-'), email });
 
 const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
-  async 'every kind of value comes back as it was'({ a, b }) {
+  async 'stores and returns every kind of value unchanged'({ a, b }) {
     const data = {
       text: 'ä😀\u0000"',
       numbers: [1, -1.5, -0, NaN, Infinity, -Infinity, 2 ** 52],
@@ -163,7 +163,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     for (const [name, value] of Object.entries(data)) same(rest[name], value);
   },
 
-  async 'documents are written, changed and deleted'({ a }) {
+  async 'writes, changes and deletes documents'({ a }) {
     const note = doc(a.db, 'notes/a');
     await setDoc(note, { n: 1, map: { x: 1, y: 2 }, gone: true });
     await setDoc(note, { map: { x: 5 } }, { merge: true });
@@ -179,7 +179,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     same((await getDocFromServer(note)).exists(), false);
   },
 
-  async 'a refused write stands alone'({ a }) {
+  async 'stores the other writes if one is refused'({ a }) {
     const note = doc(a.db, 'notes/refused');
     const batch = writeBatch(a.db).set(note, { n: 1 }).update(doc(a.db, 'notes/missing'), { n: 1 });
     const writes = [
@@ -191,7 +191,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     same(await dataOf(note), { n: 30 });
   },
 
-  async 'a second question after changes gets the new answer'({ a, b }) {
+  async 'returns changed documents when a query is repeated'({ a, b }) {
     const all = query(collection(a.db, 'seen'));
     for (const id of ['1', '2', '3', '4']) await setDoc(doc(b.db, 'seen', id), { n: 1 });
     same(await idsOf(all), '1 2 3 4');
@@ -205,7 +205,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     );
   },
 
-  async 'queries find the right documents in the right order'({ a, b }) {
+  async 'finds the right documents in the right order'({ a, b }) {
     const goods = {
       a: { price: 3, kind: 'tea', tags: ['x', 'y'], in: { stock: 5 } },
       b: { price: 1, kind: 'tea', tags: ['y'] },
@@ -259,7 +259,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     same((await getCountFromServer(query(all, limit(2)))).data(), { count: 2 });
   },
 
-  async 'a long answer comes whole, with what changes while it is sent'({ a, b }) {
+  async 'sends a long result completely, with the changes made meanwhile'({ a, b }) {
     const shelf = collection(a.db, 'shelf');
     for (let from = 0; from < 900; from += 300) {
       const batch = writeBatch(a.db);
@@ -281,7 +281,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     first.stop();
   },
 
-  async 'a live page of three always shows the first three'({ a, b }) {
+  async 'keeps a live query with a limit of three up to date'({ a, b }) {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'window', id), { n });
     for (const n of [1, 2, 3, 4, 5]) await put(`d${n}`, n);
     const page = watch(query(collection(a.db, 'window'), orderBy('n'), limit(3)));
@@ -299,7 +299,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     page.stop();
   },
 
-  async 'what happened without a network is there when it is back'({ a, b }) {
+  async 'sends and receives changes made while offline, once online again'({ a, b }) {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'offline', id), { n });
     for (const n of [1, 2, 3]) await put(`d${n}`, n);
     const all = watch(collection(a.db, 'offline'), ({ n }) => n);
@@ -329,7 +329,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     large.stop();
   },
 
-  async 'transactions on one counter all count'({ a, b }) {
+  async 'loses no transaction when many change the same counter'({ a, b }) {
     await setDoc(doc(a.db, 'counters/c'), { n: 0 });
     const add = ({ db }: Scene['a']) =>
       runTransaction(db, async (transaction) => {
@@ -342,7 +342,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     same(await dataOf(doc(a.db, 'counters/c')), { n: 4 });
   },
 
-  async 'the access rules hold'({ a, b }) {
+  async 'applies the access rules'({ a, b }) {
     const secret = doc(a.db, 'secrets/s');
     await fails(setDoc(secret, { open: false }), 'permission-denied');
     await setDoc(secret, { open: true });
@@ -356,7 +356,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await fails(getDocFromServer(doc(b.db, 'secrets/none')), 'permission-denied');
   },
 
-  async 'the server starts again, and everybody goes on'({ a, b, restart }) {
+  async 'lets clients continue after a restart of the server'({ a, b, restart }) {
     const counter = doc(a.db, 'counters/restart');
     await setDoc(counter, { n: 0 });
     const live = [a, b].map(({ db }) => watch(collection(db, 'counters'), ({ n }) => n as number));
@@ -371,7 +371,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     for (const { stop } of live) stop();
   },
 
-  async 'people sign in, and the server knows them'({ a: { auth, db, functions } }) {
+  async 'signs users in, and tells functions who calls'({ a: { auth, db, functions } }) {
     // The SDK's own verifier shows a captcha in browsers. The local server doesn't require one.
     const verifier = {
       type: 'recaptcha',
@@ -399,7 +399,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await signOut(auth);
   },
 
-  async 'files are stored and fetched'({ b: { auth, files } }) {
+  async 'stores files and returns them'({ b: { auth, files } }) {
     const folder = ref(files, 'proof');
     const small = ref(folder, 'small ä.txt');
     const contentType = 'text/plain';

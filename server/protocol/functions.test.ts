@@ -65,7 +65,7 @@ it('calls a function by its name, for the user of the token', async () => {
   expect(await call('shop-nothing')).toEqual([200, { result: null }]);
 });
 
-it('answers a short call while a long one is still running', async () => {
+it('responds to a short call while a long one is still running', async () => {
   const long = call('shop-long');
   await host.db.get('c/a');
   await call('shop-short');

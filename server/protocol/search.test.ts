@@ -23,7 +23,7 @@ const ask = (path: string, question: object) =>
   fetch(`${address}${path}`, { method: 'POST', body: JSON.stringify(question) });
 const several = (count: number) => Array<object>(count).fill({ query: 'tea', hitsPerPage: 1e9 });
 
-it('answers several queries in one request, with at most 100 records each', async () => {
+it('runs several queries in one request, with at most 100 records each', async () => {
   const reply = await ask('/1/indexes/*/queries', { requests: several(5) });
   const { results } = (await reply.json()) as { results: { hits: object[]; nbHits: number }[] };
   expect(results.map(({ hits, nbHits }) => [hits.length, nbHits])).toEqual(

@@ -161,7 +161,7 @@ test('throws if the maps service refuses a request', async () => {
   await expect(withKey.distance(delhi, agra)).rejects.toThrow('Wrong key.');
 });
 
-test('asks the maps only once for the same place or route, and limits what one person can ask in a day', async () => {
+test("sends the maps service one request for each place or route, and limits a person's requests in a day", async () => {
   const road = { condition: 'ROUTE_EXISTS', distanceMeters: 1000 };
   const ask = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url) => {
     const isRoute = (url as string).includes('routes');

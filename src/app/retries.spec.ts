@@ -77,7 +77,7 @@ it.each<[string, () => Promise<unknown>]>([
   ],
   ['a charge', () => get(WalletService).chargeUser({ amount: '5', msg: 'Jar' }, 'rahul')],
   ['money for all customers', () => get(WalletService).addAmountToUsersByAdmin(5)],
-])('%s keeps its id until the server has answered, also after signing out', async (_, send) => {
+])('%s keeps its id until the server has responded, also after signing out', async (_, send) => {
   const done = async () => {};
   TestBed.configureTestingModule({
     providers: [

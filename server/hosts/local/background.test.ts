@@ -123,7 +123,7 @@ it('continues after a restart with the events that were left, and runs them once
   ]);
 });
 
-it('still handles an event after 20 stops of the server, when the server has run for a while', async () => {
+it('waits before it repeats an event during which the server has stopped 20 times', async () => {
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
   /** Starts a server, and stops it while it handles the event. */

@@ -27,7 +27,7 @@ it.each<[string, Partial<UserAddress>, choice: string, asks: boolean, object | u
   ['removes it if the user says that it is wrong', { city: 'Noida' }, 'no', true, without],
   ['saves nothing if the user cancels', { address: '9 Hill Road' }, 'backdrop', true, undefined],
   ['asks nothing if there is none', { ...without, city: 'Noida' }, 'no', false, {}],
-])("an address's location: %s", async (_, typed, choice, asks, result) => {
+])('the location of an edited address: %s', async (_, typed, choice, asks, result) => {
   const ask = vi.fn(async () => ({ choice }));
   TestBed.configureTestingModule({
     providers: [

@@ -110,6 +110,6 @@ it.each<[string, object, boolean, Answer[], string[], boolean]>([
     ['setStatus 2222'],
     true,
   ],
-])('at the door: %s', async (_, order, needsCode, answers, calls, isDone) => {
+])('hands over an order: %s', async (_, order, needsCode, answers, calls, isDone) => {
   expect(await deliver(order, needsCode, [...answers])).toEqual({ calls, isDone });
 });

@@ -13,7 +13,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-it("uses the phone's copy of the settings until the server has answered", async () => {
+it("uses the phone's copy of the settings until the server has responded", async () => {
   const memory = { get: async () => ({ storeName: 'Corner Shop' }), set: vi.fn() };
   TestBed.configureTestingModule({
     providers: [
