@@ -243,7 +243,7 @@ export interface LineRecord extends PricedLine {
   description?: string;
   pack?: { weight: string; variantType?: string; price?: number; perPcPrice?: number };
   isCod?: boolean;
-  /** The fewest and the most units in one order. */
+  /** The minimum and the maximum number of units in one order. */
   minQty?: number;
   maxQty?: number;
   vendorId?: string;

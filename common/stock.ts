@@ -22,7 +22,7 @@ export const isSoldOut = (
   stock: string | undefined,
 ): boolean => maxQuantity({ stopWhenNoQty }, stock) < (minQty || 1);
 
-/** Returns the most units that one order may have. */
+/** Returns the maximum number of units in one order. */
 export function maxQuantity({ maxQty, stopWhenNoQty }: QuantityLimits, stock?: string): number {
   const left = stopWhenNoQty ? Number.parseInt(stock ?? '', 10) : Number.NaN;
   return Math.min(maxQty || Infinity, Number.isNaN(left) ? Infinity : left);

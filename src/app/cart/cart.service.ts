@@ -128,7 +128,7 @@ export class CartService {
       (snap) => {
         this.isLoading.set(false);
         if (this.isRead()) return this.hear(snap.docChanges());
-        // Wait for the server's reply. While the phone is offline, the database client reports an empty cart from its cache.
+        // Wait for the server's response. While the phone is offline, the database client reports an empty cart from its cache.
         if (snap.metadata.fromCache) return;
         this.isRead.set(true);
         const own = convertSnaps<CartLine>(snap);

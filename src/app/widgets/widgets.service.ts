@@ -26,8 +26,6 @@ export class WidgetsService {
   private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
 
-  // ---- pages
-
   /** Returns the sections of the home page; undefined if they can't be read. */
   @logged()
   async getSections(): Promise<PageSection[] | undefined> {
@@ -48,8 +46,6 @@ export class WidgetsService {
     ]);
     return { pageName: page?.name ?? '', sections: visibleSections(page ?? {}, regionId) };
   }
-
-  // ---- widgets
 
   @logged()
   async getWidgetData(widgetId: string): Promise<Widget | undefined> {
@@ -81,8 +77,6 @@ export class WidgetsService {
   async getMultipleTaggedItems<T>(ids: string[], from: string): Promise<(T & { id: string })[]> {
     return recordsById(this.db, ids, from);
   }
-
-  // ---- forms
 
   @logged(rethrow)
   async submitForm(edit: RecordEdit<FormSubmission>, submission: FormSubmission): Promise<void> {

@@ -160,8 +160,6 @@ export class ConversationComponent {
     return text.toLocaleLowerCase().includes(wanted);
   }
 
-  // ---- sending
-
   protected sendMessage(): void {
     const customerId = this.customerId();
     const text = this.draft()();
@@ -226,8 +224,6 @@ export class ConversationComponent {
       }
     }
   }
-
-  // ---- viewing pictures
 
   /** Opens a picture. The user can swipe through all pictures of the chat. */
   protected imageZoom(image: StoredImage): void {

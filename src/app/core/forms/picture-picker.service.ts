@@ -63,7 +63,7 @@ export class PicturePicker {
     return (await this.read('gallery', 1))[0];
   }
 
-  /** `most` is the most pictures to choose from the gallery; 0 allows any number. */
+  /** `most` is the maximum number of pictures to choose from the gallery; 0 allows any number. */
   private async read(choice: Choice, most: number, quality?: number): Promise<string[]> {
     try {
       const all = await (choice === 'camera'

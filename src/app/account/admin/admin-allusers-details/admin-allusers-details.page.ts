@@ -198,8 +198,6 @@ export default class AdminAllusersDetailsPage {
     });
   }
 
-  // ---- the wallet
-
   protected readonly loadMoreTxns = async (): Promise<void> => {
     const older = await this.wallet.getMoreWalletTrans(this.uid, this.transactions.value()!);
     if (older) this.transactions.value.set(older);
@@ -209,8 +207,6 @@ export default class AdminAllusersDetailsPage {
     void this.transactions.load();
     void this.content().scrollToTop();
   }
-
-  // ---- the settings
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     const change = () => this.directory.setDefaultDeliveryAgentToUser(detail.value, this.uid);

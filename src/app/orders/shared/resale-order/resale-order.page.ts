@@ -115,13 +115,9 @@ export default class ResaleOrderPage {
     addIcons({ chevronDown, informationCircleOutline });
   }
 
-  // ---- the ordered products
-
   protected changePrice(position: number, price: number | null): void {
     this.prices.update((prices) => prices.with(position, price));
   }
-
-  // ---- the reseller and their customer
 
   protected async openStateModal(): Promise<void> {
     if (this.onlyView) return;
@@ -142,8 +138,6 @@ export default class ResaleOrderPage {
   protected viewInvoice(): void {
     this.invoices.viewInvoice(this.order().invoice.url);
   }
-
-  // ---- saving
 
   protected async saveResale(): Promise<void> {
     this.isSubmitted.set(true);

@@ -145,8 +145,6 @@ export default class PickAndDropPage {
     };
   }
 
-  // ---- addresses
-
   protected async openMap(choice: End): Promise<void> {
     if (choice === 'drop' && !this.obj().pickup.address) return this.tell('pickup_location');
     const result = await this.dialogs.open<PickDropMapResult>(
@@ -183,8 +181,6 @@ export default class PickAndDropPage {
     await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }
 
-  // ---- price
-
   protected changeCost(band = this.weightType()): void {
     this.weightType.set(band);
     const settings = this.settings();
@@ -203,8 +199,6 @@ export default class PickAndDropPage {
     this.obj.update((parcel) => ({ ...parcel, weight }));
     this.changeCost();
   }
-
-  // ---- ordering
 
   private parcelId = newId();
 

@@ -106,8 +106,6 @@ export default class CreateServicePage {
     addIcons({ trashOutline });
   }
 
-  // ---- the schedule
-
   protected change(change: Partial<ServiceSchedule>): void {
     this.schedule.update((schedule) => ({ ...schedule, ...change }));
   }
@@ -120,8 +118,6 @@ export default class CreateServicePage {
     this.start.set(this.end());
     this.end.set('');
   }
-
-  // ---- saving and deleting
 
   protected async saveService(): Promise<void> {
     // Include a time slot that was entered but not added.

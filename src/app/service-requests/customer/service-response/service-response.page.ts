@@ -95,8 +95,6 @@ export default class ServiceResponsePage {
     addIcons({ sendOutline });
   }
 
-  // ---- pictures
-
   protected async openImageActionSheet(): Promise<void> {
     if (this.responseImgs().length >= maxImages) return this.tell('max_image_upload_msg');
     const chosen = await this.pictures.pickSeveral(true);
@@ -108,8 +106,6 @@ export default class ServiceResponsePage {
   protected removeImage(index: number): void {
     this.responseImgs.update((images) => images.toSpliced(index, 1));
   }
-
-  // ---- sending
 
   protected async submitResponse(): Promise<void> {
     const { active, mandatory } = this.schedule;

@@ -95,8 +95,6 @@ export default class WalletSettingsPage {
     this.list.stop();
   }
 
-  // ---- the rules for wallets
-
   protected async saveWalletSettings(): Promise<void> {
     const form = this.form();
     if (!form) return;
@@ -135,8 +133,6 @@ export default class WalletSettingsPage {
     if (message) await this.shared.presentAlert(message);
   }
 
-  // ---- cashback
-
   protected async addCashbackAlert(): Promise<void> {
     const typed = await this.ask('add_cashback', 'please_enter_valid_data', {
       orderAmnt: 'enter_order_amount',
@@ -166,8 +162,6 @@ export default class WalletSettingsPage {
         this.labels.text('WALLET_SETTINGS.cashback_deleted_successfully'),
       );
   }
-
-  // ---- dialogs
 
   /** Asks for one number above 0 per placeholder, and shows `refusal` for anything else. Returns undefined if the user cancels. */
   private async ask<Name extends string>(
