@@ -121,7 +121,7 @@ async function whenAwake<T>(tool: FirebaseTool, ask: () => Promise<T>): Promise<
       await tool.rest();
     }
   }
-  throw new OwnerError("The store doesn't answer yet. Run this command again in a few minutes.");
+  throw new OwnerError("The store doesn't respond yet. Run this command again in a few minutes.");
 }
 
 interface WebApp {

@@ -52,7 +52,7 @@ export function googleMaps(keys: Keys): Geo {
     const { status, results, error_message = '' } = reply;
     // The service reports errors, such as a wrong key, in an ordinary response.
     if (status !== 'OK' && status !== 'ZERO_RESULTS') {
-      throw new Error(`The maps don't answer: ${status} ${error_message}`);
+      throw new Error(`The maps service returned an error: ${status} ${error_message}`);
     }
     return { status, results };
   }

@@ -44,7 +44,7 @@ export async function retryUntilAnswered<T>(
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
       if (tries === mostTries || Date.now() - begun > timeouts.inAll) {
-        throw new UnansweredError('The store has not answered.', { cause });
+        throw new UnansweredError("The server hasn't responded.", { cause });
       }
     }
     // A random delay, so that two phones don't conflict again.
@@ -60,7 +60,7 @@ export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>)
   const end = new Promise<never>((_, fail) => {
     clock = setTimeout(() => {
       isLate = true;
-      fail(Object.assign(new Error('No answer in time.'), { code: 'deadline-exceeded' }));
+      fail(Object.assign(new Error('No response in time.'), { code: 'deadline-exceeded' }));
     }, timeouts.once);
   });
   return Promise.race([ask(() => isLate), end]).finally(() => clearTimeout(clock));

@@ -77,6 +77,6 @@ async function content(picture: string): Promise<string> {
   // A web page can't read pictures from other servers, but the phone's own HTTP client can.
   const { CapacitorHttp } = await import('@capacitor/core');
   const { data, status } = await CapacitorHttp.get({ url: href, responseType: 'blob' });
-  if (status !== 200) throw new Error(`The picture answered ${status}.`);
+  if (status !== 200) throw new Error(`The server of the picture returned status ${status}.`);
   return data;
 }
