@@ -5,7 +5,13 @@ import {
   test as base,
 } from '@playwright/test';
 
-/** For tests with several people: each call of `phone` returns a page on another new phone. */
+/** Ionic's settings, which it reads from the session. */
+const WITHOUT_ANIMATIONS = `sessionStorage.setItem('ionic-persist-config', '{"animated":false}')`;
+
+/**
+ * For tests with several people: each call of `phone` returns a page on another new phone. These phones show no animations, which
+ * would take a quarter of the processor time. Tests with Playwright's own `page` show them.
+ */
 export const test = base.extend<{ phone: (more?: BrowserContextOptions) => Promise<Page> }>({
   phone: async ({ browser }, use) => {
     const phones: BrowserContext[] = [];
@@ -16,6 +22,7 @@ export const test = base.extend<{ phone: (more?: BrowserContextOptions) => Promi
         ...more,
       });
       phones.push(phone);
+      await phone.addInitScript(WITHOUT_ANIMATIONS);
       return phone.newPage();
     });
     await Promise.all(phones.map((phone) => phone.close()));
