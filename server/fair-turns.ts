@@ -11,7 +11,7 @@ const LONGEST_TURN = 20;
  * How many started tasks of one person may wait for their next turn before new ones have to wait. Each takes memory, and no phone
  * sends more requests at once.
  */
-const MOST_BEGUN = 6;
+const MAX_STARTED = 6;
 
 interface Work {
   person: string;
@@ -88,7 +88,7 @@ function next(): void {
   isBusy = first !== undefined;
   if (!first) return;
   const { fresh, begun } = first;
-  const goOn = (begun.length < MOST_BEGUN && fresh.shift()) || begun.shift();
+  const goOn = (begun.length < MAX_STARTED && fresh.shift()) || begun.shift();
   goOn!();
   // `end` runs when the work is done, or waits for something.
   setImmediate(end, first);

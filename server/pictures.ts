@@ -16,8 +16,8 @@ sharp.unblock({
  */
 const LONGEST_ADDRESS = 1000;
 /** The largest picture, in pixels. Clients send pictures of 2 million pixels. */
-const MOST_DOTS = 50_000_000;
-const MOST_SECONDS = 10;
+const MAX_PIXELS = 50_000_000;
+const MAX_SECONDS = 10;
 
 const WIDTHS = { mob: 1000, thumb: 400 };
 type Size = keyof typeof WIDTHS;
@@ -38,8 +38,8 @@ async function copiesOf(host: Host, path: string): Promise<Required<Picture> | u
   if (!file || !url || url.length > LONGEST_ADDRESS) return undefined;
   if (isDrawing(file)) return { url, mob: url, thumb: url };
   const copy = async (size: Size) => {
-    const resized = await sharp(file.bytes, { limitInputPixels: MOST_DOTS })
-      .timeout({ seconds: MOST_SECONDS })
+    const resized = await sharp(file.bytes, { limitInputPixels: MAX_PIXELS })
+      .timeout({ seconds: MAX_SECONDS })
       .autoOrient()
       .resize({ width: WIDTHS[size], withoutEnlargement: true })
       .flatten({ background: 'white' })

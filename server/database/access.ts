@@ -45,11 +45,11 @@ function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
 class Rules {
   private readonly root: Block;
   private readonly read: Read;
-  private readonly mostRead: number;
-  constructor(source: string, read: Read, mostRead = Infinity) {
+  private readonly maxReads: number;
+  constructor(source: string, read: Read, maxReads = Infinity) {
     this.root = parseRules(source);
     this.read = read;
-    this.mostRead = mostRead;
+    this.maxReads = maxReads;
   }
 
   decide(who: Requester, kind: Kind, path: Path, request: Fields, resource: unknown): Verdict {
@@ -69,7 +69,7 @@ class Rules {
     const names = { request: { ...request, auth }, resource };
     const refused: number[] = [];
     const line = this.allowing(this.root, kind, path, { names, own: {}, exists, read }, refused);
-    if (known.size > this.mostRead)
+    if (known.size > this.maxReads)
       return { allowed: false, place: `they look into ${[...known.keys()].join(', ')}` };
     if (line) return { allowed: true, place: `line ${line}` };
     return {
@@ -174,13 +174,13 @@ export interface FileMetadata {
 }
 
 /** How many documents the rules may read to decide on one file. The hosted service refuses requests that need more. */
-const MOST_READ_FOR_FILE = 2;
+const MAX_READS_FOR_FILE = 2;
 
 /** The access rules of stored files. */
 export class FileRules {
   private readonly rules: Rules;
   constructor(source: string, read: Read) {
-    this.rules = new Rules(source, read, MOST_READ_FOR_FILE);
+    this.rules = new Rules(source, read, MAX_READS_FOR_FILE);
   }
 
   get(who: Requester, path: string, stored?: FileMetadata): Verdict {

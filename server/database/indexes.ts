@@ -19,7 +19,7 @@ export interface IndexFile {
   indexes: Index[];
 }
 
-const MOST_REMEMBERED = 1000;
+const MAX_REMEMBERED = 1000;
 
 export class Indexes {
   private readonly file: IndexFile;
@@ -47,7 +47,7 @@ export class Indexes {
           `The query requires an index. Add it to firestore.indexes.json: ${text}`,
         );
       }
-      if (this.served.size === MOST_REMEMBERED) this.served.clear();
+      if (this.served.size === MAX_REMEMBERED) this.served.clear();
       this.served.add(text);
     }
   }

@@ -29,10 +29,10 @@ export interface Row {
 const BY_PATH = 'sqlite_autoindex_documents_1';
 
 /** The maximum number of indexes to keep, because each one slows down writes. The app itself needs about 150. */
-const MOST_INDEXES = 300;
+const MAX_INDEXES = 300;
 
 /** The maximum number of field names to remember for a collection. Beyond that, any field is assumed to exist. */
-const MOST_FIELDS = 2000;
+const MAX_FIELDS = 2000;
 
 /**
  * If a condition has at most this many matches, they are looked up first, then filtered and sorted. With more matches, it is
@@ -110,7 +110,7 @@ export class Lookup {
   knowFields(collection: string, fields: string[]): void {
     const known = fieldsOf(this.fields, collection);
     const others = fields.filter((field) => !known.has(field));
-    if (!others.length || known.size > MOST_FIELDS) return;
+    if (!others.length || known.size > MAX_FIELDS) return;
     this.prepared('INSERT INTO fields SELECT ?, value FROM json_each(?)').run(
       collection,
       JSON.stringify(others),
@@ -122,7 +122,7 @@ export class Lookup {
     const known = this.fields.get(lastSegment(query.collection)) ?? new Set();
     const fields = [...conditions, ...query.order].map(({ field }) => field);
     return (
-      known.size > MOST_FIELDS ||
+      known.size > MAX_FIELDS ||
       fields.every((field) => field === NAME || known.has(keyName(field)))
     );
   }
@@ -247,14 +247,14 @@ export class Lookup {
     const name = `query_${createHash('sha256').update(form).digest('hex').slice(0, 20)}`;
     if (!this.indexes.delete(name)) this.sqlite.exec(`CREATE INDEX ${name} ON ${form}`);
     this.indexes.add(name);
-    if (this.indexes.size > MOST_INDEXES) this.dropOldest();
+    if (this.indexes.size > MAX_INDEXES) this.dropOldest();
     return name;
   }
 
   private dropOldest(): void {
     // Cached statements may refer to the dropped index.
     this.statements.clear();
-    for (const name of [...this.indexes].slice(0, -MOST_INDEXES)) {
+    for (const name of [...this.indexes].slice(0, -MAX_INDEXES)) {
       this.sqlite.exec(`DROP INDEX ${name}`);
       this.indexes.delete(name);
     }

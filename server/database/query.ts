@@ -52,8 +52,8 @@ export type Filter =
   | { field: string; op: 'in' | 'array-contains-any'; value: Value };
 
 // The same limits as in the hosted database.
-const MOST_BRANCHES = 30;
-const MOST_CONDITIONS = 100;
+const MAX_BRANCHES = 30;
+const MAX_CONDITIONS = 100;
 
 const conditionsIn = (filter: Filter): number => {
   const parts = 'or' in filter ? filter.or : 'and' in filter ? filter.and : undefined;
@@ -62,13 +62,13 @@ const conditionsIn = (filter: Filter): number => {
 
 /** Converts a filter to alternatives, each a list of simple conditions. */
 export function expandFilter(filter: Filter): Condition[][] {
-  if (conditionsIn(filter) > MOST_CONDITIONS) {
-    throw invalidArgument(`A query may have ${MOST_CONDITIONS} conditions at most.`);
+  if (conditionsIn(filter) > MAX_CONDITIONS) {
+    throw invalidArgument(`A query may have ${MAX_CONDITIONS} conditions at most.`);
   }
   const found = branches(filter);
-  if (found.length > MOST_BRANCHES) {
+  if (found.length > MAX_BRANCHES) {
     throw invalidArgument(
-      `A query may have ${MOST_BRANCHES} alternatives at most; this has ${found.length}.`,
+      `A query may have ${MAX_BRANCHES} alternatives at most; this has ${found.length}.`,
     );
   }
   return found;

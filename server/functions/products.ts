@@ -40,7 +40,7 @@ export async function acceptPriceRequest(host: Host, uid: unknown, caller: Calle
   });
 }
 
-const MOST_COPIES = 10;
+const MAX_COPIES = 10;
 
 /** Creates options of a product as copies of it. Each then gets its own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
@@ -51,7 +51,7 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
   const product = await host.db.get<Product>(path);
   const isOwn = person.role === 'vendor' && product?.data.vendorId === person.uid;
   if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw permissionDenied();
-  if (!product || !Number.isInteger(copies) || copies < 1 || copies > MOST_COPIES) {
+  if (!product || !Number.isInteger(copies) || copies < 1 || copies > MAX_COPIES) {
     return { success: false };
   }
   const fields = Object.fromEntries(

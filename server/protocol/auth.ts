@@ -31,8 +31,8 @@ const MINUTE = 60_000;
 const CODE_AGE = 5 * MINUTE;
 const CODE_TRIES = 5;
 /** How many codes one caller can request in ten minutes: in total, and for one phone number. */
-const MOST_CODES = 20;
-const MOST_FOR_ONE = 5;
+const MAX_CODES = 20;
+const MAX_CODES_FOR_ONE = 5;
 
 interface SentCode {
   phoneNo: string;
@@ -58,8 +58,8 @@ class Codes {
     for (const [id, { sentAt }] of this.sent) if (now - sentAt > 2 * CODE_AGE) this.sent.delete(id);
     const recent = [...this.sent.values()].filter((code) => code.caller === caller);
     const isTooMuch =
-      recent.length >= MOST_CODES ||
-      recent.filter((code) => code.phoneNo === phoneNo).length >= MOST_FOR_ONE;
+      recent.length >= MAX_CODES ||
+      recent.filter((code) => code.phoneNo === phoneNo).length >= MAX_CODES_FOR_ONE;
     if (!this.fixed && isTooMuch) throw new Refused('TOO_MANY_ATTEMPTS_TRY_LATER');
     const code = this.fixed ?? String(randomInt(1_000_000)).padStart(6, '0');
     const id = randomUUID();

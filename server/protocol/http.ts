@@ -75,12 +75,12 @@ export async function readText(request: IncomingMessage, limit?: number): Promis
 /**
  * The maximum number of fields in a form. The SDK sends up to 1000 messages, each in a field of its own, and three more fields.
  */
-const MOST_FIELDS = 1003;
+const MAX_FIELDS = 1003;
 
 /** Parses a form as the SDK writes it. `URLSearchParams` takes minutes for some forms of this size. */
 export function parseForm(form: string): Map<string, string> {
-  const fields = form.split('&', MOST_FIELDS + 1);
-  if (fields.length > MOST_FIELDS) throw new RequestError(413, 'The form has too many fields.');
+  const fields = form.split('&', MAX_FIELDS + 1);
+  if (fields.length > MAX_FIELDS) throw new RequestError(413, 'The form has too many fields.');
   try {
     return new Map(
       fields.map((field) => {
@@ -100,7 +100,7 @@ export function parseForm(form: string): Map<string, string> {
 const TURNS = /(\\[^u])|[\u202a-\u202e\u2066-\u2069]|\\u20(?:2[a-e]|6[6-9])/gi;
 
 /** The maximum number of values in a message. Parsing a million of them takes a second, in which nobody else is served. */
-const MOST_VALUES = 100_000;
+const MAX_VALUES = 100_000;
 
 /** Counts the characters that make parsing slow: there is one before each value and at the start of each escape sequence. */
 function countValues(json: string): number {
@@ -118,7 +118,7 @@ const [COMMA, BRACKET, BRACE, BACKSLASH] = Buffer.from(',[{\\');
  * in an address in reverse. Right-to-left languages don't need them.
  */
 export function parseJson(json: string): unknown {
-  if (countValues(json) > MOST_VALUES)
+  if (countValues(json) > MAX_VALUES)
     throw new RequestError(413, 'The request has too many values.');
   return JSON.parse(json.replace(TURNS, '$1'));
 }

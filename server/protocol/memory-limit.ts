@@ -14,7 +14,7 @@ export interface MemoryUse {
  * The maximum amount of memory that all clients together may use, in bytes or characters. The process itself takes up to five
  * times as much.
  */
-const MOST_KEPT = 100_000_000;
+const MAX_MEMORY = 100_000_000;
 
 /** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
 export const memoryUses = new Map<object, MemoryUse>();
@@ -33,7 +33,7 @@ export function findLargestUses<T extends Pick<MemoryUse, 'person' | 'size'>>(
 ): T[] {
   const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
   const some = [...all].filter((one) => one.size() > 0);
-  if (total(some) < MOST_KEPT) return [];
+  if (total(some) < MAX_MEMORY) return [];
   const people = [...Map.groupBy(some, (one) => one.person()).values()];
   const largest = people.sort((a, b) => total(b) - total(a))[0]!;
   const little = total(largest) / largest.length / 2;

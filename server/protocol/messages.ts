@@ -137,11 +137,11 @@ export interface SentWrite {
  * The maximum number of documents in one request, because other requests have to wait while the access rules are checked for all
  * of them. No cart has more lines.
  */
-const MOST_AT_ONCE = 500;
+const MAX_DOCUMENTS = 500;
 
 export function expectBatchWithinLimit<T>(sent: T[]): T[] {
-  if (sent.length > MOST_AT_ONCE)
-    throw invalidArgument(`A request may be for ${MOST_AT_ONCE} documents at most.`);
+  if (sent.length > MAX_DOCUMENTS)
+    throw invalidArgument(`A request may be for ${MAX_DOCUMENTS} documents at most.`);
   return sent;
 }
 

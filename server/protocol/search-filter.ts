@@ -20,7 +20,7 @@ interface Token {
 }
 
 /** The maximum number of conditions, operators and brackets in a filter. A customer may select a hundred brands or more. */
-const MOST_TOKENS = 500;
+const MAX_TOKENS = 500;
 
 /** Converts a filter to the form that `LocalSearch` needs. */
 export function parseFilter(text: string): Pick<SearchQuery, 'filter' | 'ranges'> {
@@ -44,7 +44,7 @@ function tokensOf(text: string): Token[] {
     else if (term) tokens.push({ term });
     else if (ranged) tokens.push({ term: EVERY_RECORD, range: rangeOf(ranged, bound, number) });
     else throw new RequestError(400, `This part of the filter can't be read: ${text.slice(from)}`);
-    if (tokens.length > MOST_TOKENS) throw new RequestError(400, 'The filter is too long.');
+    if (tokens.length > MAX_TOKENS) throw new RequestError(400, 'The filter is too long.');
   }
   return tokens;
 }

@@ -15,21 +15,21 @@ import { parseFilter } from './search-filter.ts';
 type Parameters = Record<string, unknown>;
 
 // Limits for a request, so that nobody slows down the server for others. The app stays far below them.
-const LARGEST_QUESTION = 100_000;
-const MOST_QUESTIONS = 5;
-const MOST_RECORDS = 100;
+const LARGEST_QUERY = 100_000;
+const MAX_QUERIES = 5;
+const MAX_RECORDS = 100;
 const LAST_PAGE = 10_000;
 
 export const searchHandler =
   (search: LocalSearch) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://store');
-    const answer = ANSWERS.find(
+    const answer = HANDLERS.find(
       ([method, path]) => method === request.method && path.test(pathname),
     )?.[2];
     if (!answer) return false;
     await runFor(turnTakerOf(null, request), async () => {
-      const text = request.method === 'POST' ? await readText(request, LARGEST_QUESTION) : '';
+      const text = request.method === 'POST' ? await readText(request, LARGEST_QUERY) : '';
       const question = { ...Object.fromEntries(searchParams), ...questionFrom(text) };
       send(response, 200, await answer(search, question));
     });
@@ -45,8 +45,8 @@ function questionFrom(text: string): Parameters {
 }
 
 async function several(questions: unknown, answer: (question: Parameters) => object) {
-  if (!Array.isArray(questions) || questions.length > MOST_QUESTIONS)
-    throw new RequestError(400, `Ask a list of ${MOST_QUESTIONS} questions at most.`);
+  if (!Array.isArray(questions) || questions.length > MAX_QUERIES)
+    throw new RequestError(400, `Ask a list of ${MAX_QUERIES} questions at most.`);
   const results: object[] = [];
   for (const question of questions) {
     await yieldToOthers();
@@ -55,7 +55,7 @@ async function several(questions: unknown, answer: (question: Parameters) => obj
   return { results };
 }
 
-const ANSWERS: [
+const HANDLERS: [
   method: string,
   path: RegExp,
   answer: (search: LocalSearch, question: Parameters) => object | Promise<object>,
@@ -92,7 +92,7 @@ function algolia(search: LocalSearch, question: Parameters): object {
   const similar = text(asked['similarQuery']);
   const query = similar || text(asked['query']);
   const page = whole(asked['page'], 0, 0, LAST_PAGE);
-  const pageSize = whole(asked['hitsPerPage'], 20, 1, MOST_RECORDS);
+  const pageSize = whole(asked['hitsPerPage'], 20, 1, MAX_RECORDS);
   const { total, records } = search.find({
     text: query,
     anyWord: similar !== '',
@@ -149,7 +149,7 @@ function typesense(search: LocalSearch, asked: Parameters): object {
     ...parseFilter(text(asked['filter_by'])),
     order: PRODUCT_SORTINGS.find(({ by, order }) => asked['sort_by'] === `${by}:${order}`),
     page: page - 1,
-    pageSize: whole(asked['per_page'], 10, 1, MOST_RECORDS),
+    pageSize: whole(asked['per_page'], 10, 1, MAX_RECORDS),
   });
   return {
     found: found.total,

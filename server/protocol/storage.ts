@@ -30,7 +30,7 @@ const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|v
 
 const LARGEST_FILE = 32 * 1024 * 1024;
 /** The maximum number of unfinished uploads of one user. Beginning more ends the oldest ones of the same user. */
-const MOST_UPLOADS = 20;
+const MAX_UPLOADS = 20;
 const UPLOAD_AGE = 3_600_000;
 
 export function storageHandler(
@@ -153,7 +153,7 @@ export function storageHandler(
 
   async function forgetOldUploads(uid?: string): Promise<void> {
     const own = [...uploads.keys()].filter((id) => uploads.get(id)!.uid === uid);
-    const tooMany = new Set(own.slice(0, Math.max(0, own.length - MOST_UPLOADS + 1)));
+    const tooMany = new Set(own.slice(0, Math.max(0, own.length - MAX_UPLOADS + 1)));
     for (const [id, { begunAt }] of uploads) {
       if (tooMany.has(id) || Date.now() - begunAt > UPLOAD_AGE) await forget(id);
     }

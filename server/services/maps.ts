@@ -7,7 +7,7 @@ import type { Keys } from './keys.ts';
 /** The maximum number of requests to Google for one person in a day. The store pays for each. */
 const REQUESTS_IN_A_DAY = 500;
 /** How many responses are cached, so that the store doesn't pay twice for the same request. */
-const MOST_KEPT = 10_000;
+const MAX_CACHED = 10_000;
 
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
 
@@ -27,7 +27,7 @@ export function googleMaps(keys: Keys): Geo {
     allowance.count(1);
     const answer = ask();
     answers.set(question, answer);
-    if (answers.size > MOST_KEPT) answers.delete(answers.keys().next().value!);
+    if (answers.size > MAX_CACHED) answers.delete(answers.keys().next().value!);
     // A request that failed is sent again the next time.
     answer.catch(() => answers.delete(question));
     return answer;

@@ -34,7 +34,7 @@ const onPicture = (
 const idOf = ({ file = '' }: Params) => file.replace(/\.[^.]*$/, '');
 
 /** The maximum number of pictures of a review, a request or a message. Their forms accept ten at a time. */
-const MOST_PICTURES = 20;
+const MAX_PICTURES = 20;
 
 /**
  * Returns the list with the picture. If it is in the list already, it is replaced, because the event of a file may arrive twice.
@@ -80,7 +80,7 @@ const oneMore = (
         .split('.')
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
       const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
-      const pictures = added(list, entry).slice(0, MOST_PICTURES);
+      const pictures = added(list, entry).slice(0, MAX_PICTURES);
       // Apply `more` only once, because the event of a file may arrive twice.
       const isNew = pictures.length > (list?.length ?? 0);
       return { [field]: pictures, ...(isNew && more) };
@@ -104,7 +104,7 @@ const chatPicture: FileTrigger = {
         : ((data['images'] as Fields[]) ?? []);
       const others = new Set(data['unreadable'] as string[] | undefined);
       if (!picture) others.add(file!);
-      const most = Math.min(Number(data['imageCount'] ?? 1), MOST_PICTURES);
+      const most = Math.min(Number(data['imageCount'] ?? 1), MAX_PICTURES);
       // Add no pictures after the message is complete: the recipient may have read it.
       if (images.length + others.size > most) return undefined;
       const isLast = images.length + others.size === most;

@@ -228,19 +228,19 @@ const onePersonAPhone: Trigger = {
   },
 };
 
-const MOST_PHONES = 10;
+const MAX_PHONES = 10;
 
 /** Keeps only a user's newest phones, because each notification goes to all of them. */
 const fewPhones: Trigger = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const { deviceTokens: tokens = [] } = (after?.data ?? {}) as Partial<User>;
-    if (!after || tokens.length <= MOST_PHONES) return;
+    if (!after || tokens.length <= MAX_PHONES) return;
     await host.db.transaction(async (documents) => {
       const now = await documents.get<User>(after.path);
       const { deviceTokens = [] } = now?.data ?? {};
-      if (deviceTokens.length > MOST_PHONES)
-        documents.update(after.path, { deviceTokens: deviceTokens.slice(-MOST_PHONES) });
+      if (deviceTokens.length > MAX_PHONES)
+        documents.update(after.path, { deviceTokens: deviceTokens.slice(-MAX_PHONES) });
     });
   },
 };

@@ -2,7 +2,7 @@ import type { Messaging } from 'firebase-admin/messaging';
 import type { Push } from '../../host.ts';
 
 /** The maximum number of phones that can be notified with one request. */
-const MOST = 500;
+const MAX_PHONES = 500;
 
 /** Error codes for a token that no longer belongs to a phone. */
 const GONE = [
@@ -22,8 +22,8 @@ export class FirebasePush implements Push {
     { title, body, data }: Parameters<Push['send']>[1],
   ): Promise<string[]> {
     const gone: string[] = [];
-    for (let from = 0; from < tokens.length; from += MOST) {
-      const some = tokens.slice(from, from + MOST);
+    for (let from = 0; from < tokens.length; from += MAX_PHONES) {
+      const some = tokens.slice(from, from + MAX_PHONES);
       const { responses } = await this.messaging.sendEachForMulticast({
         tokens: some,
         notification: { title, body },

@@ -80,11 +80,11 @@ const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
 export const EVERY_RECORD = '":"';
 
 /** The maximum number of words of a query that are used. The others are ignored. */
-const MOST_WORDS = 20;
+const MAX_WORDS = 20;
 
 /** Returns the different words that a query searches for. */
 export const searchedWords = (query: string): string[] =>
-  [...new Set(splitIntoWords(query))].slice(0, MOST_WORDS);
+  [...new Set(splitIntoWords(query))].slice(0, MAX_WORDS);
 
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
 const TERMS = `CREATE VIRTUAL TABLE search_terms USING fts5 (

@@ -57,7 +57,7 @@ type Role = 'user' | 'admin';
 const pageSize = 30;
 
 /** The maximum number of unread chats to count. The badge only shows "99+" for that many. */
-const mostWaiting = 100;
+const maxUnread = 100;
 
 const logged = loggedAs('chat-service');
 
@@ -360,7 +360,7 @@ export class ChatService {
     const fail = (error: unknown) => this.logger.log(error, 'chat-service:getUnreadMsgOfAdmin');
     if (role === 'admin' || role === 'manager') {
       this.unreadSub = listenToList(
-        query(collection(this.db, 'chats'), where('unreadMsgs', '>', 0), limit(mostWaiting)),
+        query(collection(this.db, 'chats'), where('unreadMsgs', '>', 0), limit(maxUnread)),
         (waiting) =>
           this.unread.set(waiting.docs.reduce((sum, chat) => sum + chat.get('unreadMsgs'), 0)),
         fail,

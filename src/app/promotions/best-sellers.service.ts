@@ -23,7 +23,7 @@ import type { BestSellerEntry } from './best-seller';
 const logged = loggedAs('best-sellers-service');
 
 const newestFirst = orderBy('sortedAt', 'desc');
-const mostEntries = 10;
+const maxEntries = 10;
 const pageSize = 10;
 
 /** Reads and writes the store's list of best sellers. */
@@ -46,7 +46,7 @@ export class BestSellersService {
   @logged(rethrow)
   async addBestSellerProduct({ id, data }: ProductEntry): Promise<void> {
     const { docs, size } = await getDocsFromServer(this.entries);
-    if (size >= mostEntries && !docs.some((entry) => entry.id === id)) {
+    if (size >= maxEntries && !docs.some((entry) => entry.id === id)) {
       throw new UserFacingError(this.labels.text('BEST_SELLERS_MODAL.full'));
     }
     await setOnline(doc(this.entries, id), { data, sortedAt: serverTimestamp() });

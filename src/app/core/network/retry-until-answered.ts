@@ -1,7 +1,7 @@
 /** The server hasn't responded, so nobody knows whether it has done what was requested. */
 export class UnansweredError extends Error {}
 
-const mostTries = 5;
+const maxTries = 5;
 /** How long to wait for one response, and when to stop retrying, in milliseconds. A request can get lost without an error. */
 const timeouts = { once: 15_000, inAll: 30_000 };
 
@@ -43,7 +43,7 @@ export async function retryUntilAnswered<T>(
       return await withTimeout(ask);
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
-      if (tries === mostTries || Date.now() - begun > timeouts.inAll) {
+      if (tries === maxTries || Date.now() - begun > timeouts.inAll) {
         throw new UnansweredError("The server hasn't responded.", { cause });
       }
     }

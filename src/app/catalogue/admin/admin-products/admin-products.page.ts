@@ -29,7 +29,7 @@ import { ProductRowComponent } from '../product-row.component';
 import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
 
-const mostCopies = 10;
+const maxCopies = 10;
 
 /** Lists the store's products page by page, or finds them by a search. Vendors only see their own. */
 @Component({
@@ -160,7 +160,7 @@ export default class AdminProductsPage {
       ],
       choices: { add: this.labels.text('ADMIN_PRODUCTS.add') },
       check: ({ copies }) => {
-        if (wholeAmount(copies) > mostCopies)
+        if (wholeAmount(copies) > maxCopies)
           return this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg');
         return wholeAmount(copies) > 0
           ? undefined

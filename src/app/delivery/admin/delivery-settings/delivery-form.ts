@@ -28,7 +28,7 @@ export const newPincode = {
 };
 
 /** The maximum number of days that customers can choose from. Every checkout goes through all of them. */
-const mostDays = 365;
+const maxDays = 365;
 
 /** Returns the form's values. Without `stored`, they are the defaults for a store that was never set up. */
 export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date): DeliveryForm {
@@ -70,7 +70,7 @@ export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySe
   maxDeliveryOfKm: amount(form.maxDeliveryOfKm),
   deliveryByWeight: { ...form.deliveryByWeight, cost: amount(form.deliveryByWeight.cost) },
   deliveryDays: weekdays.filter((day) => form.deliveryDays.includes(day)),
-  maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), mostDays) || 14,
+  maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), maxDays) || 14,
   minHrs: form.minHrs || null,
   lastDeliveryTime: formatForRecord(form.lastDeliveryTime, 'hh:mm A'),
   // Leave out rows in which nothing was filled in.
