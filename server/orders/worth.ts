@@ -22,6 +22,7 @@ export interface StartedSubscription {
   isOver: boolean;
 }
 
+/** An order with its ledger, and with the subscriptions that were bought with it. */
 export interface OrderAccount {
   order: Doc<Order>;
   /** Includes cash or a transfer that only the order's record shows as received. */
