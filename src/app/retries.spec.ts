@@ -93,7 +93,8 @@ it.each<[string, () => Promise<unknown>]>([
       {
         provide: ServerFunctions,
         useValue: {
-          call: async (_name: string, { id, msgId }: Record<string, string>) => answer(id ?? msgId),
+          call: async (_name: string, { id, msgId }: Record<string, string>) =>
+            answer((id ?? msgId)!),
         },
       },
       { provide: SharedService, useValue: { presentLoading: done, dismissLoading: done } },
@@ -108,7 +109,7 @@ it.each<[string, () => Promise<unknown>]>([
 
   session.cleanUp();
   session.end();
-  await get(PhoneMemory).clear();
+  await get(PhoneMemory).forgetUser();
   session.begin('meera', 'user');
   isLost = false;
   await send();
