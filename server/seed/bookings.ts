@@ -213,16 +213,20 @@ function parcels(calendar: Calendar): Records {
   };
   return {
     'features/pickDrop/orders/parcel-cancelled': {
+      orderId: 'P1',
       ...parcel('cancelled', -15, 610, 'A bicycle'),
       cancelData: { reason: 'Wallet balance too low' },
     },
     'features/pickDrop/orders/parcel-delivered': {
+      orderId: 'P2',
       ...parcel('delivered', -10, 126.34, 'Keys'),
       delivery: { cost: 126.34, agentId: 'divya' },
     },
     'features/pickDrop/orders/parcel-picked': {
+      orderId: 'P3',
       ...parcel('picked', -1, 158.66, 'A box of books'),
       delivery: { cost: 158.66, agentId: 'dev' },
     },
+    'counters/parcels': { last: 3 },
   };
 }
