@@ -9,6 +9,7 @@ import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import type { OrderLines } from './lines';
+import { LinePackComponent } from '../../line-pack.component';
 
 /** The products of an order, with the delivery charge and the discount that staff can add. */
 @Component({
@@ -20,6 +21,7 @@ import type { OrderLines } from './lines';
     }
   `,
   imports: [
+    LinePackComponent,
     CountComponent,
     ImagePreloader,
     IonIcon,
