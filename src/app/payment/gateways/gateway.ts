@@ -37,8 +37,8 @@ export interface GatewayForm<Settings = GatewaySettings> extends Pick<Bill, 'amo
   settings: Settings;
   /** Writes the order, unless that is already done. Returns whether the order is stored. */
   prepare: () => Promise<boolean>;
-  /** Completes the payment with the form's result, and tells the customer the outcome. */
-  pay: (token: string) => Promise<void>;
+  /** Completes the payment with the form's result, tells the customer the outcome, and returns whether they have paid. */
+  pay: (token: string) => Promise<boolean>;
 }
 
 /**

@@ -26,6 +26,7 @@ export default class PaypalPage {
   protected readonly fault = signal('');
   /** The id of the PayPal order that the customer has approved. After that, only the server's part can be retried. */
   protected readonly agreed = signal('');
+  protected readonly canRetry = signal(false);
 
   async ionViewDidEnter(): Promise<void> {
     try {
@@ -44,7 +45,8 @@ export default class PaypalPage {
   }
 
   protected async record(): Promise<void> {
-    await this.form().pay(this.agreed());
+    this.canRetry.set(false);
+    this.canRetry.set(!(await this.form().pay(this.agreed())));
   }
 
   protected closeModal(): void {
