@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process';
 
-const find = 'command -v chromium || command -v google-chrome';
+// The headless shell draws no window of its own, which saves a third of the tests' time.
+const find =
+  'command -v chromium-headless-shell || command -v chromium || command -v google-chrome';
 
 /** The path of the machine's Chromium, or an empty text. */
 export const chromium = () =>
