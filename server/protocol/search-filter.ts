@@ -22,6 +22,9 @@ interface Token {
 /** The maximum number of conditions, operators and brackets in a filter. A customer may select a hundred brands or more. */
 const MAX_TOKENS = 500;
 
+/** The maximum depth of nested brackets. SQLite's search fails from 19 on. */
+const MAX_DEPTH = 15;
+
 /** Converts a filter to the form that `LocalSearch` needs. */
 export function parseFilter(text: string): Pick<SearchQuery, 'filter' | 'ranges'> {
   const tokens = tokensOf(text);
@@ -35,6 +38,7 @@ export function parseFilter(text: string): Pick<SearchQuery, 'filter' | 'ranges'
 function tokensOf(text: string): Token[] {
   const tokens: Token[] = [];
   const end = text.trimEnd().length;
+  let depth = 0;
   TOKEN.lastIndex = 0;
   while (TOKEN.lastIndex < end) {
     const from = TOKEN.lastIndex;
@@ -45,6 +49,9 @@ function tokensOf(text: string): Token[] {
     else if (ranged) tokens.push({ term: EVERY_RECORD, range: rangeOf(ranged, bound, number) });
     else throw new RequestError(400, `This part of the filter can't be read: ${text.slice(from)}`);
     if (tokens.length > MAX_TOKENS) throw new RequestError(400, 'The filter is too long.');
+    if (sign === '(') depth += 1;
+    if (sign === ')') depth -= 1;
+    if (depth > MAX_DEPTH) throw new RequestError(400, 'The filter has too many nested brackets.');
   }
   return tokens;
 }

@@ -60,6 +60,12 @@ it.each([
     { filters: 'status:true OR '.repeat(5000) + 'status:true' },
     400,
   ],
+  [
+    'too many nested brackets',
+    '/1/indexes/shop/query',
+    { filters: '('.repeat(160) + 'status:true' + ')'.repeat(160) },
+    400,
+  ],
 ])('refuses %s', async (_, path, question, status) => {
   expect((await ask(path, question)).status).toBe(status);
 });
