@@ -4,6 +4,16 @@ import type { Fields } from '../db.ts';
 import type { Trigger } from './trigger.ts';
 import { VENDORS } from './vendors.ts';
 
+/** The switches that decide about a product's availability, price and payment. */
+const PRODUCT_SWITCHES = {
+  allowPayment: boolean(),
+  gstExclusive: boolean(),
+  isCod: boolean(),
+  isPriceList: boolean(),
+  status: boolean(),
+  stopWhenNoQty: boolean(),
+};
+
 /** The switches of records that the owner may import. */
 const SWITCHES = {
   'features/coupons/codes/{id}': {
@@ -11,11 +21,14 @@ const SWITCHES = {
     specificUsers: object({ isAllowed: boolean() }),
   },
   [`${VENDORS}/{id}`]: { active: boolean(), activeByVendor: boolean() },
+  'products/{id}': PRODUCT_SWITCHES,
+  'products/{id}/options/{option}': PRODUCT_SWITCHES,
 };
 
 /** Replaces the texts "true" and "false", which some import tools write. Otherwise, "false" would count as true. */
 export const importTriggers = Object.entries(SWITCHES).map(([on, switches]): Trigger => ({
   on,
+  isParallel: true,
   async run(host, { after }) {
     if (!after) return;
     const changes = Object.entries(convert(switches, after.data) as Fields).filter(

@@ -436,6 +436,9 @@ it('replaces imported texts such as "false", which would count as true', async (
     specificUsers: { isAllowed: 'true', users: [{ id: 'meera' }] },
   });
   await shop.db.set(vendor, { name: 'Lotte', active: 'false' });
+  const products = ['products/tea', 'products/tea/options/green'];
+  for (const path of products)
+    await shop.db.set(path, { prodName: 'Tea', isCod: 'false', status: 'true' });
   await shop.settled();
   expect(await shop.read(coupon)).toEqual({
     name: 'TEN',
@@ -443,6 +446,8 @@ it('replaces imported texts such as "false", which would count as true', async (
     specificUsers: { isAllowed: true, users: [{ id: 'meera' }] },
   });
   expect(await shop.read(vendor)).toMatchObject({ name: 'Lotte', active: false });
+  for (const path of products)
+    expect(await shop.read(path)).toMatchObject({ isCod: false, status: true });
 });
 
 it('gives a vendor no rights while the staff have switched them off', async () => {
