@@ -19,7 +19,15 @@ test('a subscription starts when the cash for its order is collected', async ({ 
     .first()
     .click();
   const plan = customer.locator('app-plan-form');
-  await plan.getByRole('button', { name: en.CREATE_SUBSCRIPTION.subscribe }).click();
+  const subscribe = plan.getByRole('button', { name: en.CREATE_SUBSCRIPTION.subscribe });
+  const deliveries = plan.getByRole('textbox', { name: en.CREATE_SUBSCRIPTION.enter_value });
+  await deliveries.fill('ten');
+  await subscribe.click();
+  await expect(plan.getByText(en.SHARED.only_a_number)).toBeVisible();
+  await expect(customer.getByText(en.CREATE_SUBSCRIPTION.enter_valid_value)).toBeVisible();
+  await deliveries.fill('१०');
+  await subscribe.click();
+  await expect(customer.getByText(`${en.CREATE_SUBSCRIPTION.total_deliveries}: 10`)).toBeVisible();
   await button(customer, en.CREATE_SUBSCRIPTION.continue).click();
   await checkOut(customer);
   const number = await placeOrder(customer);

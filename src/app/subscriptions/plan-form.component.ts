@@ -20,7 +20,12 @@ import { weekdays } from '../../../common/clock.ts';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { type KeyOf, type Label, LabelService } from '../core/language/label.service';
 import { NumberPrompt } from '../core/dialogs/number-prompt';
-import { showAmount } from '../core/language/money';
+import {
+  isUnreadableNumber,
+  parseTypedNumber,
+  showAmount,
+  wholeAmount,
+} from '../core/language/money';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../core/dialogs/shared.service';
 import type { TimeSchedule } from '../delivery/delivery-settings';
@@ -92,8 +97,11 @@ export class PlanFormComponent {
   protected readonly deliveryTime = signal<TimeSchedule | undefined>(undefined);
 
   private readonly bounds = computed(() => deliveryCountLimits(this.subSettings(), this.type()));
-  /** How many deliveries, weeks or months, depending on `type`. Null while the field is empty. */
-  protected readonly totalDeliveries = linkedSignal<number | null>(() => this.bounds().min);
+  /** How many deliveries, weeks or months, depending on `type`. A text if the customer has typed it. */
+  protected readonly totalDeliveries = linkedSignal<number | string>(() => this.bounds().min);
+  protected readonly isUnreadable = computed(() =>
+    isUnreadableNumber(String(this.totalDeliveries())),
+  );
   protected readonly shown = computed(() =>
     withSubscriptionPrice(this.product(), this.type(), this.qtyPerDay()),
   );
@@ -180,7 +188,7 @@ export class PlanFormComponent {
     });
   }
 
-  private count = (): number => Math.trunc(this.totalDeliveries() ?? 0);
+  private count = (): number => wholeAmount(parseTypedNumber(String(this.totalDeliveries())));
 
   /** Returns whether the duration is within the store's limits. If not, resets it to the minimum and tells the user. */
   private isWithinBounds(): boolean {
@@ -199,6 +207,7 @@ export class PlanFormComponent {
     const [days, dates] = [chosen(this.days()), chosen(this.dates())];
     if (this.type() === 'weekly' && days.length === 0) return this.tell('select_days_of_week');
     if (this.type() === 'monthly' && dates.length === 0) return this.tell('select_date_of_month');
+    if (this.isUnreadable()) return this.tell('enter_valid_value');
     if (!this.isWithinBounds()) return;
     const subData = createSchedule(this.product(), {
       type: this.type(),

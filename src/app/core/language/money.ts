@@ -72,3 +72,7 @@ export function parseTypedNumber(typed: string, unit = ''): string {
     ? digits.replace(/[.,]/g, '') + (decimals && `.${decimals}`)
     : '';
 }
+
+/** Whether something was typed that isn't a number. */
+export const isUnreadableNumber = (typed = ''): boolean =>
+  typed.trim() !== '' && !parseTypedNumber(typed);

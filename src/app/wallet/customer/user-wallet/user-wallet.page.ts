@@ -10,7 +10,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { FieldFault } from '../../../core/forms/field-fault.directive';
 import { LabelService } from '../../../core/language/label.service';
-import { parseTypedNumber, showAmount } from '../../../core/language/money';
+import { isUnreadableNumber, parseTypedNumber, showAmount } from '../../../core/language/money';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { CurrencySymbolPipe } from '../../../core/language/pipes/currency-symbol.pipe';
@@ -77,9 +77,7 @@ export default class UserWalletPage {
   protected readonly marked = signal(0);
   /** The amount as typed. Cleared when a payment begins. */
   protected readonly amount = signal('');
-  protected readonly isUnreadable = computed(
-    () => this.amount().trim() !== '' && !parseTypedNumber(this.amount()),
-  );
+  protected readonly isUnreadable = computed(() => isUnreadableNumber(this.amount()));
 
   /** The payment methods for adding money, and the highest balance allowed. No methods if the store has switched wallets off. */
   protected readonly offer = new AsyncValue(async () => {
