@@ -47,6 +47,7 @@ export class AppointmentService {
     return new LiveList(list, {
       pageSize: () => this.environment.scrollLimit,
       failed: (error) => this.logger.log(error, 'appointment-service:follow'),
+      session: this.session,
     });
   }
 

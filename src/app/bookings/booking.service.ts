@@ -146,6 +146,7 @@ export class BookingService {
       {
         pageSize: () => this.environment.scrollLimit,
         failed: (error) => this.logger.log(error, 'booking-service:follow'),
+        session: this.session,
         isShown: isCompleteBooking,
       },
     );

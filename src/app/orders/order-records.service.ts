@@ -119,6 +119,7 @@ export class OrderRecordsService {
       {
         pageSize: () => this.environment.scrollLimit,
         failed: (error) => this.logger.log(error, 'order-service:getOrders'),
+        session: this.session,
       },
     );
   }

@@ -143,6 +143,7 @@ export class ServicesFeatureService {
     return new LiveList(() => query(this.requests, where('status', '==', status), latestFirst), {
       pageSize: () => this.environment.scrollLimit,
       failed: (error) => this.logger.log(error, 'services-feature-service:getAllRequests'),
+      session: this.session,
     });
   }
 

@@ -14,6 +14,7 @@ import {
 } from './firestore';
 import { type LoadFailure, loadFailureFrom } from './load-failure';
 import { listenToList } from './live-query';
+import type { Session } from '../session';
 
 interface ListRules<T> {
   /** How many records to load at a time; all at once if missing. */
@@ -21,6 +22,8 @@ interface ListRules<T> {
   failed: (error: unknown) => void;
   /** Hides records that a query can't exclude, such as archived ones. */
   isShown?: (record: T & { id: string }) => boolean;
+  /** Stops the list when the user signs out. Needed if guests can't read its records. */
+  session?: Pick<Session, 'onSignOut'>;
 }
 
 /**
@@ -69,7 +72,9 @@ export class LiveList<T> {
           answered();
         },
       );
+      const forget = this.rules.session?.onSignOut(() => this.stop());
       this.end = () => {
+        forget?.();
         stop();
         answered();
       };
