@@ -17,6 +17,7 @@ test('a customer switches to Arabic and orders, and the app stays in Arabic afte
   await page.getByRole('button', { name: 'العربية' }).click();
   await expect(page).toHaveURL(/shop-categories/);
   await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
+  await expect(button(page, ar.SHARED.menu)).toBeVisible();
 
   await openShelf(page);
   await add(page, 'Tomatoes', ar);
