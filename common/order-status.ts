@@ -16,6 +16,18 @@ export type OrderStatus = (typeof orderStatuses)[number];
 /** The statuses in which the store still has work to do. */
 export const openStatuses: readonly OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
 
+/**
+ * Whether the order waits for its first payment. That is so in stores where customers pay when they order (`autoConfirmOrder`):
+ * the first payment confirms the order, even if it is in cash or a transfer that the staff still have to check.
+ */
+export const isAwaitingFirstPayment = ({
+  autoConfirmOrder,
+  status,
+}: {
+  autoConfirmOrder?: boolean;
+  status: string;
+}): boolean => autoConfirmOrder === true && status === 'Pending';
+
 /** Whether the order has ended without a sale. Its money, stock, time slot and coupon are then released. */
 export const isCancelledOrRejected = ({ status }: { status: string }): boolean =>
   status === 'Rejected' || status === 'Cancelled';

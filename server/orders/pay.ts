@@ -1,5 +1,5 @@
 // Records how an order is paid. Whatever a client reports, money moves only once, and the server calculates the amounts.
-import { isCancelledOrRejected } from '../../common/order-status.ts';
+import { isAwaitingFirstPayment, isCancelledOrRejected } from '../../common/order-status.ts';
 import {
   calculatePayment,
   type PaymentPurpose,
@@ -150,12 +150,9 @@ async function takePayment(
  * Whether the order can be paid now. With `autoConfirmOrder`, customers pay when they order, otherwise once the store has
  * confirmed.
  */
-export function isPayable({ status, autoConfirmOrder, payment }: Order): boolean {
-  if (payment?.completed) return false;
-  return (
-    ['Confirmed', 'Dispatched'].includes(status) ||
-    (autoConfirmOrder === true && status === 'Pending')
-  );
+export function isPayable(order: Order): boolean {
+  if (order.payment?.completed) return false;
+  return ['Confirmed', 'Dispatched'].includes(order.status) || isAwaitingFirstPayment(order);
 }
 
 export const paymentChoiceOf = (sent: Partial<Order>): PaymentChoice => ({

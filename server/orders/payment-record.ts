@@ -1,6 +1,7 @@
 // Creates the fields of an order that describe its payment.
 import { fromLocalTime, toLocalTime } from '../../common/clock.ts';
 import { roundToCents } from '../../common/money.ts';
+import { isAwaitingFirstPayment } from '../../common/order-status.ts';
 import { expectReadable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
@@ -44,7 +45,7 @@ export function paymentChanges(
           },
         },
       }),
-    ...(order.autoConfirmOrder && order.status === 'Pending' && { status: 'Confirmed' }),
+    ...(isAwaitingFirstPayment(order) && { status: 'Confirmed' }),
   };
 }
 
