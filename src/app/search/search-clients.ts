@@ -63,11 +63,16 @@ export class SearchClients {
   }
 }
 
+/** How long a search server of the store's own may take to respond, in milliseconds. */
+const TIMEOUT = 20_000;
+
 /** Returns the options for a search server with Algolia's protocol at another address. */
 function at(address: string): Parameters<typeof liteClient>[2] {
   const { protocol, host } = new URL(address);
   return {
     hosts: [{ url: host, accept: 'read', protocol: protocol === 'http:' ? 'http' : 'https' }],
+    // By default, the client tries the next host after a second, but this server has only one.
+    timeouts: { connect: TIMEOUT, read: TIMEOUT, write: TIMEOUT },
   };
 }
 

@@ -90,11 +90,11 @@ export default class SearchItemsPage {
     await this.readRecentSearches();
   }
 
-  protected typeSearch(text: string): void {
+  protected typeSearch(text: string, isSent = false): void {
     const isSameSearch = text && (text.startsWith(this.typed) || this.typed.startsWith(text));
     if (!isSameSearch) void this.rememberSearch();
     this.typed = text;
-    this.fireSearchQuery(text);
+    this.fireSearchQuery(text, isSent);
   }
 
   protected fireSearchQuery(text: string, isSent = false): void {
