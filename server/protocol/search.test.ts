@@ -39,6 +39,17 @@ it('finds nothing for an emoji, and everything for an empty text', async () => {
   expect([await found('🍎'), await found('')]).toEqual([0, 150]);
 });
 
+it('marks the same parts of a name that were searched', async () => {
+  await search.save([{ objectID: 'rice', prodName: 'Rice 1kg 白米' }]);
+  const reply = await ask('/1/indexes/shop/query', { query: 'ric 1 kg 米' });
+  const { hits } = (await reply.json()) as {
+    hits: { _highlightResult: { prodName: { value: string } } }[];
+  };
+  expect(hits[0]!._highlightResult.prodName.value).toBe(
+    '<em>Ric</em>e <em>1</em><em>kg</em> 白<em>米</em>',
+  );
+});
+
 it('marks only 20 words in a name, however many the query has', async () => {
   const prodName = Array.from({ length: 25 }, (_, n) => `word${n + 10}`).join(' ');
   await search.save([{ objectID: 'long', prodName }]);

@@ -46,6 +46,31 @@ test.each([
   expect(ids(await shop(), text)).toEqual(found);
 });
 
+test.each([
+  ['a number with its unit', 'rice 1kg', ['rice-1', 'rice-10']],
+  ['a name without its hyphen', 'tshirt', ['shirt']],
+  ['the plural', 'lemons', ['lemon']],
+  ['a typing error', 'strawbery', ['strawberry']],
+  ['a code with another number', 'shirt 78', []],
+  ['a character in the middle of a Chinese name', '果汁', ['juice']],
+  ['an Arabic word without its vowel signs', 'قهوة', ['coffee']],
+])('finds products by what people type: %s', async (_, text, found) => {
+  const search = new LocalSearch(new DatabaseSync(':memory:'));
+  const names = {
+    lemon: 'Lemon soda 7 kg',
+    strawberry: 'Strawberries',
+    shirt: 'T-Shirt',
+    juice: '苹果汁',
+    coffee: 'قَهْوَة',
+    'rice-1': 'Rice 1 kg',
+    'rice-10': 'Rice 10 kg',
+  };
+  for (const [at, [objectID, prodName]] of Object.entries(names).entries())
+    await search.save([{ objectID, prodName, productCode: 'C-77', sortedAt: at * 1000 }]);
+  expect(ids(search, text)).toEqual(found);
+  expect(ids(search, 'Brown rice 7kg', { anyWord: true })).toEqual(['rice-10', 'rice-1']);
+});
+
 test('puts the record with the most matching words first if one word is enough', async () => {
   expect(ids(await shop(), 'assam tea crème', { anyWord: true })).toEqual(['tea', 'cafe', 'plain']);
 });

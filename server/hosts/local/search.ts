@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { ProductSorting } from '../../../common/product-sortings.ts';
+import { splitIntoWords } from '../../../common/search-texts.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { runInTransaction } from '../../database/file.ts';
 import { queryCollection } from '../../database/query.ts';
@@ -58,14 +59,6 @@ const FACETS = [
   'brandRegions',
 ];
 
-/** Returns the words of a text in lower case and without accents. Keeps the marks that other writing systems need. */
-export const splitIntoWords = (text: string): string[] =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
-
 /** Encodes a field's whole value as one search term. Prefix and hex digits keep it apart from words and operators. */
 const termOf = (field: string, value: unknown) =>
   `":${Buffer.from(`${field}:${String(value)}`).toString('hex')}"`;
@@ -86,8 +79,28 @@ const MAX_WORDS = 20;
 export const searchedWords = (query: string): string[] =>
   [...new Set(splitIntoWords(query))].slice(0, MAX_WORDS);
 
+/** Matches amounts such as "1 kg" or "500ml", which very different products have in common. */
+const AMOUNTS = /\p{N}[\p{N}.,]*(?:[\p{L}\p{M}]+|\s?\p{L}{1,2}(?![\p{L}\p{M}]))?/gu;
+
+/**
+ * Returns the first two thirds of each word, which most endings and typing errors leave unchanged. Numbers stay whole, because
+ * another number means another product.
+ */
+const beginningsOf = (words: string[]): string[] =>
+  words.map((word) =>
+    isNumber(word) ? word : word.slice(0, Math.max(3, Math.ceil((word.length * 2) / 3))),
+  );
+
+const isNumber = (word: string) => /^\p{N}/u.test(word);
+
+/**
+ * The version of the index. Increase it after a change of `entryOf` or of `splitIntoWords`: each store then creates its index
+ * again.
+ */
+const VERSION = 2;
+
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
-const TERMS = `CREATE VIRTUAL TABLE search_terms USING fts5 (
+const TERMS = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
   terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
   tokenize="ascii tokenchars ':'"
 )`;
@@ -167,16 +180,25 @@ export class LocalSearch implements Search {
     return 'local';
   }
 
-  find(question: SearchQuery): SearchResult {
-    const { text, anyWord, filter, ranges = [], order, page, pageSize } = question;
-    const asked = searchedWords(text).map((word) => (anyWord ? `"${word}"` : `"${word}"*`));
+  /** If no product matches the text, finds those whose words begin like the words of the text. */
+  find(query: SearchQuery): SearchResult {
+    const { text, anyWord } = query;
+    const words = searchedWords(anyWord ? text.replace(AMOUNTS, ' ') : text);
+    const found = this.findWords(query, words);
+    return found.total || anyWord ? found : this.findWords(query, beginningsOf(words));
+  }
+
+  private findWords(query: SearchQuery, words: string[]): SearchResult {
+    const { text, anyWord, filter, ranges = [], order, page, pageSize } = query;
+    const asked = words.map((word) => (anyWord ? `"${word}"` : `"${word}"*`));
     // The text contains no letters or digits, for instance only an emoji, so no name can match.
     if (text.trim() && !asked.length) return { total: 0, records: [] };
     const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
     const match = filter ? `${wanted} AND (${filter})` : wanted;
-    // Products with exactly this name come first, then those with the most matching words, then the newest.
-    const ranks =
-      asked.length && !order ? [nameTerm(splitIntoWords(text)), ...(anyWord ? asked : [])] : [];
+    // Products with exactly this name come first, then those with the most complete words, then the newest. Otherwise only
+    // complete numbers count, so that "1 kg" comes before "10 kg".
+    const complete = anyWord ? asked : words.filter(isNumber).map((word) => `"${word}"`);
+    const ranks = asked.length && !order ? [nameTerm(splitIntoWords(text)), ...complete] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
     const first = order ? `${VALUE} ${order.order},` : rank && `${rank} DESC,`;
     const matching = MATCHING + ` AND coalesce(${VALUE}, 0) BETWEEN ? AND ?`.repeat(ranges.length);
@@ -189,7 +211,9 @@ export class LocalSearch implements Search {
     const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
     return {
       // A page after the last one has no rows, so the total is read from the first page.
-      total: Number(places[0]?.['total'] ?? (page && this.find({ ...question, page: 0 }).total)),
+      total: Number(
+        places[0]?.['total'] ?? (page && this.findWords({ ...query, page: 0 }, words).total),
+      ),
       records: places.map(
         ({ place }) => JSON.parse(read.get(place!)!['record'] as string) as SearchRecord,
       ),
@@ -252,7 +276,9 @@ function entryOf(record: SearchRecord): { terms: string; second: number } {
   const facets = FACETS.flatMap((field) =>
     [record[field] ?? []].flat().map((value) => termOf(field, value)),
   );
-  const words = splitIntoWords([...(searchKeywords ?? []), productCode ?? ''].join(' '));
+  // Some people write "tshirt", others "t-shirt" or "t shirt".
+  const joined = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
+  const words = splitIntoWords([...(searchKeywords ?? []), productCode ?? '', joined].join(' '));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   return {
     terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),
