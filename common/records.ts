@@ -16,6 +16,8 @@ import type { ResaleRecord } from './resale.ts';
 export interface UserRecord<Time> {
   name?: string;
   phoneNo?: string;
+  /** The texts by which the staff find this user; see `searchTextsOf`. */
+  searchTexts?: string[];
   role?: string;
   subRole?: string;
   active?: boolean;

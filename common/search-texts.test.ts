@@ -2,10 +2,9 @@ import { expect, it } from 'vitest';
 import { searchTextsOf } from './search-texts.ts';
 
 it('finds people by the beginnings of all their names, and by each part of their number', () => {
-  expect(searchTextsOf({ name: 'Zoë O’Hara', phoneNo: '+4711' })).toEqual([
-    ...['z', 'zo', 'zoe', 'o', 'h', 'ha', 'har', 'hara'],
-    ...['47', '471', '4711', '71', '711', '11'],
-  ]);
+  expect(searchTextsOf({ name: 'Zoë O’Hara', phoneNo: '+4711' })).toEqual(
+    'z zo zoe o h ha har hara 47 471 4711 71 711 11'.split(' '),
+  );
 });
 
 it('stores few texts for endless names and numbers', () => {

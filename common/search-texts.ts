@@ -8,7 +8,7 @@ export const WORD =
   /\p{N}+|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]\p{M}*|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{M}])+/gu;
 
 /** Matches accents, and the signs for short vowels in Arabic, which most people leave out. */
-const ACCENTS = /[\u0300-\u036f\u0640\u064b-\u0655\u0670]/g;
+const ACCENTS = /[\u0300-\u036f]|\u0640|[\u064b-\u0655]|\u0670/g;
 
 /** Returns the words of a text in lower case and without accents. Keeps the marks that other writing systems need. */
 export const splitIntoWords = (text: string): string[] =>
@@ -25,8 +25,8 @@ export const nameWords = (name: string): string[] =>
 
 /** Returns the texts by which the staff find somebody: the beginnings of each name, and the parts of the phone number. */
 export function searchTextsOf({ name = '', phoneNo = '' }: { name?: string; phoneNo?: string }) {
-  const beginnings = nameWords(name).flatMap((word) => partsFrom([...word], 0, 1));
-  const digits = [...phoneNo.replace(/\D/g, '').slice(0, MAX_DIGITS)];
+  const beginnings = nameWords(name).flatMap((word) => partsFrom(Array.from(word), 0, 1));
+  const digits = Array.from(phoneNo.replace(/\D/g, '').slice(0, MAX_DIGITS));
   const numbers = digits.flatMap((_, start) => partsFrom(digits, start, 2));
   return [...new Set([...beginnings, ...numbers])];
 }

@@ -1,6 +1,7 @@
 // Creates the sample store as it would be after three busy years, to test the app with long lists.
 import type { DatabaseSync } from 'node:sqlite';
 import { isPlainObject } from '../common/plain-object.ts';
+import { searchTextsOf } from '../common/search-texts.ts';
 import { Documents } from '../server/database/documents.ts';
 import type { Doc, Fields } from '../server/db.ts';
 import { LocalDb } from '../server/hosts/local/db.ts';
@@ -103,6 +104,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
       ...meera,
       ...person,
       lowercaseName: person.name.toLowerCase(),
+      searchTexts: searchTextsOf(person),
       email: `c${n}@example.com`,
       lastAccessAt,
       defaultAddress: { ...(meera['defaultAddress'] as Fields), ...person },

@@ -1,4 +1,5 @@
 // The people who can sign in to the sample store, with their addresses, carts and wallets.
+import { searchTextsOf } from '../../common/search-texts.ts';
 import type { Fields } from '../db.ts';
 import { line } from './lines.ts';
 import type { Calendar, Records } from './sample.ts';
@@ -57,6 +58,7 @@ export function people(calendar: Calendar): Records {
         {
           name,
           lowercaseName: name.toLowerCase(),
+          searchTexts: searchTextsOf({ name, phoneNo }),
           email: '',
           phoneNo,
           createdAt: calendar.day(-60),

@@ -1,8 +1,10 @@
 import sharp from 'sharp';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { searchTextsOf } from '../../common/search-texts.ts';
 import type { Fields } from '../db.ts';
 import type { Identity } from '../hosts/local/accounts.ts';
-import type { Order } from '../records.ts';
+import type { Order, User } from '../records.ts';
+import { addSearchTexts } from '../search-texts.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 import { scheduleDailyWork } from './daily.ts';
 
@@ -12,6 +14,19 @@ beforeEach(async () => {
 });
 
 const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
+
+it('keeps the search texts of accounts up to date, and adds them to older accounts once', async () => {
+  const textsOf = async (uid: string) => (await shop.read<User>(`users/${uid}`))!.searchTexts;
+  await shop.writeAs('meera', 'users/meera', { name: 'Li', phoneNo: '+12' });
+  await shop.settled();
+  expect(await textsOf('meera')).toEqual(['l', 'li', '12']);
+  const { searchTexts: _, ...older } = (await shop.read<User>('users/rahul'))!;
+  for (const expected of [searchTextsOf(older), undefined]) {
+    await shop.db.set('users/rahul', older);
+    await addSearchTexts(shop);
+    expect(await textsOf('rahul')).toEqual(expected);
+  }
+});
 
 it('gives a new customer the welcome credit, and rewards the customer who invited them', async () => {
   await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });

@@ -42,9 +42,14 @@ it('leaves archived and incomplete orders out of the search results', async () =
 });
 
 it.each([
-  ['a listed order', order('seventh'), ['seventh']],
-  ['an archived order', archived, ['new', 'old']],
-])('finds an order by its number, unless it is archived: %s', async (_, numbered, expected) => {
-  withNumber.mockResolvedValue(numbered);
-  expect(await search('7')).toEqual(expected);
-});
+  ['7', order('seventh'), ['seventh', 'new', 'old']],
+  ['#7', order('old'), ['old', 'new']],
+  ['ord-٧', order('seventh'), ['seventh', 'new', 'old']],
+  ['7', archived, ['new', 'old']],
+])(
+  '"%s" finds the order with this number first, unless it is archived',
+  async (text, numbered, expected) => {
+    withNumber.mockImplementation(async (number: number) => (number === 7 ? numbered : undefined));
+    expect(await search(text)).toEqual(expected);
+  },
+);

@@ -1,0 +1,32 @@
+// Keeps the texts by which the staff find people. The database can't search inside a text itself.
+import { isDeepStrictEqual } from 'node:util';
+import { searchTextsOf } from '../common/search-texts.ts';
+import type { Doc } from './db.ts';
+import type { Host } from './host.ts';
+import { readFields, type User } from './records.ts';
+
+/** Updates the search texts of an account if its name or phone number has changed. */
+export async function updateSearchTexts({ db }: Host, { path, data }: Doc<User>): Promise<void> {
+  const searchTexts = searchTextsOf(data);
+  if (!isDeepStrictEqual(data.searchTexts ?? [], searchTexts))
+    await db.update(path, { searchTexts });
+}
+
+/** How many accounts are read at a time. */
+const AT_ONCE = 500;
+
+/** Adds the search texts to accounts from earlier versions. Does this only once, and continues where it was interrupted. */
+export async function addSearchTexts(host: Host): Promise<void> {
+  const path = 'upgrades/searchTexts';
+  let { reached, isDone = false } = await readFields<{ reached: string; isDone: boolean }>(
+    host.db,
+    path,
+  );
+  while (!isDone) {
+    const users = await host.db.query<User>('users', { behind: reached, limit: AT_ONCE });
+    for (const user of users) await updateSearchTexts(host, user);
+    reached = users.at(-1)?.id;
+    isDone = users.length < AT_ONCE;
+    await host.db.set(path, isDone ? { isDone } : { reached });
+  }
+}
