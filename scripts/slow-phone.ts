@@ -121,9 +121,12 @@ export class SlowPhone {
     };
   }
 
+  /** Asks the browser to end by itself. The program that was started may be a script, whose end doesn't end the browser. */
   async close(): Promise<void> {
-    this.browser.kill();
-    await once(this.browser, 'exit');
+    const isClosed = once(this.browser, 'exit');
+    this.tools ??= await this.connected();
+    await this.ask('Browser.close', {});
+    await isClosed;
   }
 
   private async connected(): Promise<WebSocket> {
