@@ -1,5 +1,5 @@
 // Bundles the server into one folder, `dist/cloud`, for Cloud Functions.
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { rolldown } from 'rolldown';
 
 export const bundled = 'dist/cloud';
@@ -43,6 +43,8 @@ export async function bundle(input = 'firebase', folder = bundled): Promise<void
   };
   await mkdir(folder, { recursive: true });
   await writeFile(`${folder}/package.json`, JSON.stringify(description, null, 2));
+  // npm then installs the same versions of all packages as here.
+  await copyFile('package-lock.json', `${folder}/package-lock.json`);
 }
 
 if (import.meta.main) await bundle();

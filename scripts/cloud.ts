@@ -40,8 +40,12 @@ export async function setUpAndDeployStore(
   const region = await regionOf(project, tool);
   const { name, defaultUrl } = await siteOf(project, tool);
   const running = await runningSettings(tool);
-  const settings = settingsOf(project, region, defaultUrl, running);
-  const known = await shopThere(project, app, running);
+  const settings = settingsOf(project, region, defaultUrl, running?.settings);
+  const ownerAddress = `https://${settings.REGION}-${project}.cloudfunctions.net/owner`;
+  if (!running && (await respondsAt(ownerAddress))) {
+    throw new OwnerError("The running store's settings can't be read. Run this command again.");
+  }
+  const known = await shopThere(project, app, running?.settings);
   const shop: Shop = known ? {} : await askForShop(ask);
   if (shop.owner) await expectSignIn(project, app, shop.owner);
   settings.TIME_ZONE ||= known?.zone ?? (await askForZone(ask));
@@ -55,13 +59,17 @@ export async function setUpAndDeployStore(
   });
   if (!isBuilt) throw new OwnerError('The app could not be built: see above.');
   await bundle();
-  const owner = shareKey(project, settings);
+  const owner = ownerHere(project, ownerAddress);
+  // The server accepts the key of each computer from which the store has been updated.
+  const keys = new Set([...(running?.ownerKeys ?? []), hashOf(owner.key)]);
+  const deployed = { ...settings, OWNER_KEY: [...keys].join(',') };
+  writeServerSettings(project, deployed);
   install();
 
   console.log('Uploading the store: about ten minutes the first time…');
   // `--non-interactive` keeps indexes that somebody has created by hand.
   await tool.deploy('firestore', '--non-interactive');
-  await deployStore(project, settings, tool, name.split('/').at(-1)!);
+  await deployStore(project, deployed, tool, name.split('/').at(-1)!);
 
   const calendar = new Calendar(new Date(), settings.TIME_ZONE);
   const records = JSON.stringify(await firstRecords(calendar, shop));
@@ -106,7 +114,7 @@ async function deployStore(
     const FILES_REGION = REGIONS[place] ?? place;
     console.log(`\nThe store's files are in the region ${place}. Trying again with that region…\n`);
     appendFileSync(settingsFile(project), asEnv({ FILES_REGION }));
-    shareKey(project, { ...settings, FILES_REGION });
+    writeServerSettings(project, { ...settings, FILES_REGION });
     await deploy();
   }
 }
@@ -230,8 +238,14 @@ async function isSignInAllowed(hostname: string, { apiKey }: WebApp): Promise<bo
   return authorizedDomains.some((one) => hostname === one || hostname.endsWith(`.${one}`));
 }
 
-/** Returns the settings of the store that runs in the project, undefined if there is none yet. */
-async function runningSettings(tool: FirebaseTool): Promise<Partial<Settings> | undefined> {
+interface RunningStore {
+  settings: Partial<Settings>;
+  /** The hashes of the owner's keys, one for each computer. */
+  ownerKeys: string[];
+}
+
+/** Returns the settings of the store that runs in the project. Undefined if there is none yet, or if they can't be read. */
+async function runningSettings(tool: FirebaseTool): Promise<RunningStore | undefined> {
   const list = () =>
     tool.ask<{ environmentVariables?: Record<string, string> }[]>('functions:list');
   // New projects always refuse this request. In others, it may fail once.
@@ -240,9 +254,18 @@ async function runningSettings(tool: FirebaseTool): Promise<Partial<Settings> | 
     .catch(() => []);
   // Other programs may have functions in the same project.
   const own = functions.find((one) => one.environmentVariables?.['OWNER_KEY']);
+  if (!own) return undefined;
+  const { OWNER_KEY = '', ...others } = own.environmentVariables!;
   const isSetting = ([name]: [string, string]) => SETTINGS.includes(name as keyof Settings);
-  return own && Object.fromEntries(Object.entries(own.environmentVariables!).filter(isSetting));
+  return {
+    settings: Object.fromEntries(Object.entries(others).filter(isSetting)),
+    ownerKeys: OWNER_KEY.split(','),
+  };
 }
+
+/** Whether a store runs in the project: its function then refuses this request, while Google doesn't know the address otherwise. */
+const respondsAt = async (ownerAddress: string): Promise<boolean> =>
+  (await fetch(`${ownerAddress}/open`, { method: 'POST' })).status !== 404;
 
 /** Reads the time zone of the open store, whose settings are public. Returns undefined if there is no store yet. */
 async function shopThere(
@@ -325,24 +348,29 @@ function settingsOf(
   return { FILES_REGION: settings.REGION, TIME_ZONE: '', ...settings };
 }
 
-/** Returns the key that identifies the owner to the server. It is stored on this machine, and the server only gets its hash. */
-function shareKey(project: string, settings: Settings): Owner {
-  const address = `https://${settings.REGION}-${project}.cloudfunctions.net/owner`;
+/** Returns the key that identifies the owner to the server. It is stored on this computer, and the server only gets its hash. */
+function ownerHere(project: string, address: string): Owner {
   const key = ownerOf(project)?.key ?? randomBytes(32).toString('base64url');
   keepOwner(project, { address, key });
-  const OWNER_KEY = hashOf(key);
-  writeFileSync(`${bundled}/.env.${project}`, asEnv({ ...settings, OWNER_KEY }));
   return { address, key };
 }
 
-/** Installs the server's packages, because the tool loads the server to find its functions. */
+const writeServerSettings = (project: string, settings: Settings): void =>
+  writeFileSync(`${bundled}/.env.${project}`, asEnv(settings));
+
+/**
+ * Installs the server's packages in the versions of this project's lock file, because the tool loads the server to find its
+ * functions. Google's machines install them from the same lock file.
+ */
 function install(): void {
-  // Don't use this machine's lock file: it may lack packages that Google's machines need, or name a registry that only this
-  // machine can reach.
-  const npm = ['install', '--no-package-lock', '--no-audit', '--no-fund', '--loglevel=error'];
-  const { status } = spawnSync('npm', npm, { cwd: bundled, stdio: 'inherit' });
-  if (status !== 0)
-    throw new OwnerError("The server's packages could not be installed: see above.");
+  // Removes the packages that only the app needs, and the addresses of a registry that only this computer can reach.
+  const lock = 'install --package-lock-only --omit-lockfile-registry-resolved';
+  for (const command of [lock, 'ci']) {
+    const npm = [...command.split(' '), '--no-audit', '--no-fund', '--loglevel=error'];
+    const { status } = spawnSync('npm', npm, { cwd: bundled, stdio: 'inherit' });
+    if (status !== 0)
+      throw new OwnerError("The server's packages could not be installed: see above.");
+  }
 }
 
 if (import.meta.main) {

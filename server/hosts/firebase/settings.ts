@@ -9,8 +9,8 @@ export const zone = defineString('TIME_ZONE', { default: 'Asia/Kolkata' });
 export const shopAddress = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
 });
-/** Hash of the key with which the owner's computer sends commands. `npm run cloud` creates both. */
-export const ownerKey = defineString('OWNER_KEY', { default: 'nobody' });
+/** Hashes of the keys with which the owner's computers send commands, separated by commas. `npm run cloud` creates them. */
+export const ownerKeys = defineString('OWNER_KEY', { default: 'nobody' });
 /**
  * Whether only the store's own apps may call the functions. Build the apps with `APP_CHECK_KEY` first, so that they can identify
  * themselves.
