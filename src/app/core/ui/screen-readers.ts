@@ -1,38 +1,23 @@
-interface Icon extends HTMLElement {
-  componentWillLoad?: (this: Icon) => void;
-}
+import { onElementLoad } from '../framework-internals';
 
 /**
  * Hides icons from screen readers, except for those with a label of their own. The others are next to a text, or in a button with
  * a name.
  */
-export async function hideIconsFromScreenReaders(): Promise<void> {
-  // The class as it was registered, because the build can contain a second copy of it.
-  const icon: Icon = (await customElements.whenDefined('ion-icon')).prototype;
-  const load = icon.componentWillLoad;
-  icon.componentWillLoad = function () {
-    if (!this.hasAttribute('aria-label')) this.setAttribute('aria-hidden', 'true');
-    load?.call(this);
-  };
-}
-
-interface SearchBar extends HTMLElement {
-  componentDidLoad?: (this: SearchBar) => void;
-}
+export const hideIconsFromScreenReaders = (): Promise<void> =>
+  onElementLoad('ion-icon', 'componentWillLoad', (icon) => {
+    if (!icon.hasAttribute('aria-label')) icon.setAttribute('aria-hidden', 'true');
+  });
 
 /**
  * Removes Ionic's English name "search text" from search fields, so that screen readers use the placeholder. Also names the
  * button that clears the field.
  */
-export async function nameSearches(clear: () => string): Promise<void> {
-  const bar: SearchBar = (await customElements.whenDefined('ion-searchbar')).prototype;
-  const load = bar.componentDidLoad;
-  bar.componentDidLoad = function () {
-    this.querySelector('input')?.removeAttribute('aria-label');
-    this.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', clear());
-    load?.call(this);
-  };
-}
+export const nameSearches = (clear: () => string): Promise<void> =>
+  onElementLoad('ion-searchbar', 'componentDidLoad', (bar) => {
+    bar.querySelector('input')?.removeAttribute('aria-label');
+    bar.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', clear());
+  });
 
 /**
  * Gives dialogs a name that screen readers read first: the title, or the question. Both are in the page before the dialog is

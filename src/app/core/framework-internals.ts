@@ -1,0 +1,65 @@
+// Everything in the app that depends on undocumented parts of Angular and Ionic. When you upgrade one of them, check this file.
+import type { NavigationStart, Router } from '@angular/router';
+
+/** What Angular's router stores in the browser's history for each screen. */
+interface HistoryState {
+  navigationId?: number;
+  /** The screen's place in the history. */
+  ɵrouterPageId?: number;
+}
+
+export const placeInHistory = (state: unknown): number =>
+  (state as HistoryState | null)?.ɵrouterPageId ?? 0;
+
+/** Adds the same entry to the browser's history as the router would when it opens `url`. The router reads it after a reload. */
+export function pushScreen(url: string, given: object | undefined): void {
+  const { navigationId = 0, ɵrouterPageId = 0 } = (history.state ?? {}) as HistoryState;
+  const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
+  history.pushState({ ...given, ...place }, '', url);
+}
+
+/**
+ * Call this when a navigation starts. If the browser's buttons have started it, Ionic would otherwise treat the last screen as
+ * replaced, and forget it.
+ */
+export function keepLastScreen(router: Router, { navigationTrigger }: NavigationStart): void {
+  const navigation = router.currentNavigation();
+  if (navigationTrigger === 'popstate' && navigation) navigation.extras.replaceUrl = false;
+}
+
+/** The outlets' handlers whose swipes are already intercepted. */
+const intercepted = new WeakSet<object>();
+
+/**
+ * Calls `takeOver` when somebody begins to swipe back from the screen with this element, as iPhones allow. If it returns true,
+ * the screen doesn't follow the finger.
+ */
+export function interceptSwipeBack(element: Element, takeOver: () => boolean): void {
+  const swipes = element.closest('ion-router-outlet')?.swipeHandler;
+  if (!swipes || intercepted.has(swipes)) return;
+  intercepted.add(swipes);
+  const start = swipes.onStart.bind(swipes);
+  swipes.onStart = () => {
+    if (!takeOver()) start();
+  };
+}
+
+interface StencilElement extends HTMLElement {
+  componentWillLoad?: () => void;
+  componentDidLoad?: () => void;
+}
+
+/** Runs `change` for each element with this tag, before or after it is drawn for the first time. */
+export async function onElementLoad(
+  tag: string,
+  moment: 'componentWillLoad' | 'componentDidLoad',
+  change: (element: HTMLElement) => void,
+): Promise<void> {
+  // The class as it was registered, because the build can contain a second copy of it.
+  const element: StencilElement = (await customElements.whenDefined(tag)).prototype;
+  const load = element[moment];
+  element[moment] = function (this: HTMLElement) {
+    change(this);
+    load?.call(this);
+  };
+}
