@@ -59,7 +59,18 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
     { deliveryAgentId: '', deliveryStatus: 'rejected' },
     { agent: 'noAgent', colleague: 'noAgent' },
   ],
-  ['start', request, { agent: 'noPrice', colleague: 'otherAgent' }],
+  // Agents set out only after the store has confirmed the order.
+  ['start', { status: 'Pending' }, { agent: 'Pending', colleague: 'otherAgent' }],
+  [
+    'Dispatched',
+    { status: 'Pending' },
+    { admin: 'yes', manager: 'yes', agent: 'Pending', colleague: 'otherAgent' },
+  ],
+  [
+    'nameAgent',
+    { autoConfirmOrder: true, status: 'Pending' },
+    { admin: 'Pending', manager: 'Pending', agent: 'Pending', colleague: 'otherAgent' },
+  ],
   ['giveBack', {}, { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' }],
   [
     'giveBack',

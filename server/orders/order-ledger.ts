@@ -1,4 +1,5 @@
 // The server's own record of each order: what was really paid, reserved and refunded. Clients can neither read nor write it.
+import { isAwaitingFirstPayment, isCancelledOrRejected } from '../../common/order-status.ts';
 import type { Ledger } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { ReservedStock } from './stock.ts';
@@ -75,3 +76,7 @@ export const orderLedgerPath = (order: string) => `ledger/${order}`;
 /** Whether the customer and the store have yet to agree on a quotation. Until then, nothing is reserved or prepared. */
 export const isOpenQuotation = ({ orderType, status }: Order): boolean =>
   orderType === 'quotation' && status === 'Pending';
+
+/** Whether the order is certain, so that its vendors and its delivery agent can begin to work on it. */
+export const isToPrepare = (order: Order): boolean =>
+  !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);

@@ -20,6 +20,7 @@ import { canEarnRewards } from '../orders/reward-amounts.ts';
 import { settleOrder } from '../orders/settlement.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { offerToNearbyAgents, updateOffers, withdrawOffers } from '../orders/nearby-agents.ts';
+import { isToPrepare } from '../orders/order-ledger.ts';
 import { registerOrder } from '../orders/register.ts';
 import { updateRewards } from '../orders/rewards.ts';
 import { countEarlierOrders, type DeliveryDay } from '../orders/slots.ts';
@@ -53,13 +54,9 @@ const onOrder = (
 });
 
 const register = onOrder(async (host, id, order, before, { written }) => {
-  // An order without a number is new, or the server was stopped before it could assign one. A quotation request becomes an order
-  // when it is confirmed.
-  const isAgreed =
-    order.orderType === 'quotation' &&
-    before?.status === 'Pending' &&
-    written?.status === 'Confirmed';
-  const isNew = !order.orderId || isAgreed;
+  const isNowCertain = before && written && !isToPrepare(before) && isToPrepare(written);
+  // An order without a number is new, or the server was stopped before it could assign one.
+  const isNew = !order.orderId || isNowCertain;
   if (isNew) await registerOrder(host, id);
   // The server may have been stopped after it assigned the number, but before it reserved the products.
   if (isNew || !before) await reserveOnce(host, id);
@@ -76,7 +73,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
     // An order that contains only subscriptions needs an agent only if it is paid in cash. Its customer has just chosen cash, so
     // register the order again: that assigns the customer's usual agent.
-    if (before && !needsDelivery(before)) await registerOrder(host, id, true);
+    if (before && !needsDelivery(before)) await registerOrder(host, id);
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered) await offerToNearbyAgents(host, id, numbered.data);
   }
