@@ -306,6 +306,11 @@ it('places an order in cash once if it is sent again, and lets its customer chan
   });
   expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance: 60 } });
   expect(await stock()).toBe('3');
+  // After ten minutes, the store may have packed the order.
+  shop.time = new Date(shop.time.getTime() + 10 * 60_000);
+  expect(await pay({ walletAmount: 40 })).toMatchObject({ problem: { reason: 'stands' } });
+  expect(await pay({ address, walletAmount: 40 })).toMatchObject({ status: 'success' });
+  expect(await order()).toMatchObject({ address });
 });
 
 it('says whether an order that is sent again is the paid one, or has been changed since', async () => {
