@@ -28,6 +28,16 @@ export const isAwaitingFirstPayment = ({
   status: string;
 }): boolean => autoConfirmOrder === true && status === 'Pending';
 
+/**
+ * Whether nothing is reserved for an order that waits for its first payment: neither products nor a time slot. That is so if the
+ * customer didn't pay in time, or hasn't accepted a quotation yet.
+ */
+export const hasNothingReserved = (order: {
+  autoConfirmOrder?: boolean;
+  metaData?: { inventoryManaged?: boolean };
+  status: string;
+}): boolean => isAwaitingFirstPayment(order) && order.metaData?.inventoryManaged === false;
+
 /** Whether the order has ended without a sale. Its money, stock, time slot and coupon are then released. */
 export const isCancelledOrRejected = ({ status }: { status: string }): boolean =>
   status === 'Rejected' || status === 'Cancelled';

@@ -1,6 +1,7 @@
 // Messages that the server posts in a customer's chat.
 import { notificationText } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
+import { isManualTransfer } from '../common/payment.ts';
 import type { ThreadRecord } from '../common/records.ts';
 import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
@@ -72,8 +73,8 @@ export async function sendPaymentMessage(
 ): Promise<void> {
   const { orderId, userId } = order;
   await withdrawPaymentRequests(host, order, ['Confirmed', 'PaymentRequest']);
-  // The customer has only chosen to pay in cash, so there is no payment to post yet.
-  if (mode === 'cash') return;
+  // The store doesn't have the money yet, so there is no payment to post.
+  if (mode === 'cash' || isManualTransfer(mode)) return;
   const message = { type: 'order', author: 'user', status: 'PaymentMsg', orderId };
   await sendChatMessage(host, userId, `paid-${id}-${way}`, {
     ...message,

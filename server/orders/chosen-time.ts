@@ -1,4 +1,5 @@
 // Lets customers choose the delivery time as late as when they pay.
+import type { OrderProblem } from '../../common/placing.ts';
 import { dayText } from '../days.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -6,30 +7,46 @@ import { readCurrentDeliveryRules } from './checkout.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { findOrder, isPayable } from './pay.ts';
 import { parseSchedule } from './payment-record.ts';
+import { findReservationProblem, prepareMissingReservation } from './reservation.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
 
 /**
- * Moves the order to the chosen time slot. Phones call this before the payment, because a payment can't be refused afterwards.
+ * Moves the order to the chosen time slot. If the customer didn't pay in time, also reserves everything else that the order needs
+ * again. Phones call this before the payment, because a payment can't be refused afterwards.
  */
 export async function chooseTime(
   host: Host,
   uid: string,
   sent: Partial<Order>,
-): Promise<{ status: 'success' | 'failed' }> {
+): Promise<{ status: 'success' | 'failed'; problem?: OrderProblem }> {
   const order = await findOrder(host, uid, sent);
   if (!order) return { status: 'failed' };
   const rules = await readCurrentDeliveryRules(host, order.data.deliveryOption);
   return host.db.transaction(async (documents) => {
+    const ledgerPath = orderLedgerPath(order.id);
     const [now, ledger] = await Promise.all([
       documents.get<Order>(order.path),
-      documents.get<OrderLedger>(orderLedgerPath(order.id)),
+      documents.get<OrderLedger>(ledgerPath),
     ]);
     // Don't report this as an error: the payment call that follows does.
     if (!now || !isPayable(now.data)) return { status: 'success' };
     const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };
+    const asked = { ...now, data: changed };
+    const goods = await prepareMissingReservation(host, documents, asked);
+    if (goods) {
+      const problem = await findReservationProblem(host, documents, asked, goods);
+      if (problem) return { status: 'failed', problem };
+      documents.update(now.path, time);
+      documents.set(ledgerPath, goods.take(), { merge: true });
+      return { status: 'success' };
+    }
+    const keptAt = host.now();
     // The time that was agreed on stays valid, even if the store no longer offers it.
-    if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) return { status: 'success' };
+    if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) {
+      documents.set(ledgerPath, { keptAt }, { merge: true });
+      return { status: 'success' };
+    }
     if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, ledger?.data.slot))) {
       return { status: 'failed' };
     }
@@ -37,7 +54,7 @@ export async function chooseTime(
     const moveInWindow = await prepareSlotChange(documents, ledger?.data.slot, slot);
     moveInWindow();
     documents.update(now.path, time);
-    documents.set(orderLedgerPath(order.id), { slot: slot ?? null }, { merge: true });
+    documents.set(ledgerPath, { slot: slot ?? null, keptAt }, { merge: true });
     return { status: 'success' };
   });
 }

@@ -1,6 +1,6 @@
 // Coupons: who may use one, for what, and how often.
 import { isDayOver } from '../../common/clock.ts';
-import { isCancelledOrRejected } from '../../common/order-status.ts';
+import { hasNothingReserved, isCancelledOrRejected } from '../../common/order-status.ts';
 import { goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
@@ -52,6 +52,27 @@ async function accountsOf({ db }: Host, uid: string): Promise<string[]> {
   return [uid, ...uids.slice(-29)];
 }
 
+/** Returns whether the coupon has been used as often as possible, by all customers or by this one. */
+export async function findCouponUseProblem(
+  host: Host,
+  { id: coupon, data: { perUser, qty, usage = 0 } }: Doc<Coupon>,
+  /** `id` is the order that is being placed or paid, and `isCounted` whether the coupon's `usage` counts it already. */
+  { uid, id, isCounted = false }: { uid: string; id?: string; isCounted?: boolean },
+): Promise<'already_used' | 'used_up' | undefined> {
+  if (usage - (isCounted ? 1 : 0) >= qty) return 'used_up';
+  const earlier = await host.db.query<Order>('orders', {
+    where: [
+      ['userId', 'in', await accountsOf(host, uid)],
+      ['couponId', '==', coupon],
+    ],
+  });
+  const used = earlier.filter(
+    (order) =>
+      order.id !== id && !isCancelledOrRejected(order.data) && !hasNothingReserved(order.data),
+  );
+  return used.length >= perUser ? 'already_used' : undefined;
+}
+
 /** Returns why the coupon can't be used, or undefined if it can. */
 export async function findCouponProblem(
   host: Host,
@@ -67,23 +88,13 @@ export async function findCouponProblem(
   if (!coupon) return refusal('unknown');
   const { data } = coupon;
   if (isDayOver(data.validUpto, host.now(), host.zone)) return refusal('expired');
-  if ((data.usage ?? 0) - (use.order?.isCounted ? 1 : 0) >= data.qty) {
-    return refusal('used_up');
-  }
+  const used = await findCouponUseProblem(host, coupon, { uid: use.uid, ...use.order });
+  if (used === 'used_up') return refusal(used);
   const { isAllowed, users = [] } = data.specificUsers ?? {};
   if (isAllowed === true && !users.some(({ id }) => id === use.uid)) {
     return refusal('not_for_you');
   }
-  const earlier = await host.db.query<Order>('orders', {
-    where: [
-      ['userId', 'in', await accountsOf(host, use.uid)],
-      ['couponId', '==', coupon.id],
-    ],
-  });
-  const used = earlier.filter(
-    ({ id, data }) => id !== use.order?.id && !isCancelledOrRejected(data),
-  );
-  if (used.length >= data.perUser) return refusal('already_used');
+  if (used) return refusal(used);
   const { minOrderAmount: amount = 0 } = data;
   if (goodsValue(use.lines, use.taxed) < amount) {
     const { problem, failureMsg } = refusal('too_small_order');

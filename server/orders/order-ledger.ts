@@ -33,6 +33,8 @@ export interface OrderLedger extends Ledger {
   stock?: ReservedStock[];
   slot?: Slot | null;
   coupon?: string;
+  /** When the products, the time slot and the coupon were reserved, or the customer last began to pay. */
+  keptAt?: Date;
   /** The invoice number. */
   invoice?: number;
   /** Whether `startMembership` has dealt with the order, which it does only once. */

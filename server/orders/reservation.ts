@@ -1,18 +1,29 @@
 // Reserves what an order needs: its products, a place in a delivery time slot, and one use of its coupon.
-import { isCancelledOrRejected } from '../../common/order-status.ts';
+import { hasNothingReserved } from '../../common/order-status.ts';
+import type { OrderProblem } from '../../common/placing.ts';
+import type { Coupon } from '../../common/records.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
 import { isId } from '../calls/arguments.ts';
-import { increment, type Transaction } from '../db.ts';
+import { type Doc, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isOpenQuotation, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { deliverySlotOf, prepareSlotChange } from './slots.ts';
-import { prepareStock } from './stock.ts';
+import { readCurrentDeliveryRules } from './checkout.ts';
+import { findCouponUseProblem } from './coupon.ts';
+import { isToPrepare, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { lineNames } from './priced-order.ts';
+import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
+import { prepareRestock, prepareStock, withoutUnavailable } from './stock.ts';
+
+/** How long a customer who hasn't paid keeps the products of an order, or the seat of a booking, in milliseconds. */
+export const KEPT_FOR = 30 * 60_000;
 
 export interface Reservation {
   missing: Line[];
   take: () => Partial<OrderLedger>;
 }
+
+const readCoupon = async (documents: Transaction, coupon?: string) =>
+  isId(coupon) ? documents.get<Coupon>(`features/coupons/codes/${coupon}`) : undefined;
 
 /**
  * Checks whether an order's products are in stock. `take` then reserves them, the time slot and the coupon, and releases what the
@@ -24,9 +35,8 @@ export async function prepareReservation(
   order: Order,
   ledger: OrderLedger,
 ): Promise<Reservation> {
-  const couponAt = async (code?: string) =>
-    isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
-  const [earlier, coupon] = [await couponAt(ledger.coupon), await couponAt(order.couponId)];
+  const earlier = await readCoupon(documents, ledger.coupon);
+  const coupon = await readCoupon(documents, order.couponId);
   const stock = await prepareStock(documents, suppliedLines(order), ledger.stock);
   const slot = deliverySlotOf(order, host.zone);
   const countInWindow = await prepareSlotChange(documents, ledger.slot, slot);
@@ -38,8 +48,76 @@ export async function prepareReservation(
         if (earlier) documents.update(earlier.path, { usage: increment(-1) });
         if (coupon) documents.update(coupon.path, { usage: increment(1) });
       }
-      return { stock: stock.take(), slot: slot ?? null, ...(coupon && { coupon: coupon.id }) };
+      return {
+        stock: stock.take(),
+        slot: slot ?? null,
+        ...(coupon && { coupon: coupon.id }),
+        keptAt: host.now(),
+      };
     },
+  };
+}
+
+/** Prepares to reserve what an existing order needs. `take` also notes that in the order. */
+async function prepareLateReservation(
+  host: Host,
+  documents: Transaction,
+  { data: order, id, path }: Doc<Order>,
+): Promise<Reservation> {
+  const ledger = await documents.get<OrderLedger>(orderLedgerPath(id));
+  const goods = await prepareReservation(host, documents, order, ledger?.data ?? {});
+  return {
+    // The staff have agreed to supply a quotation, so reserve what there is, even if that isn't enough.
+    missing: order.orderType === 'quotation' ? [] : goods.missing,
+    take() {
+      documents.update(path, { 'metaData.inventoryManaged': true });
+      return goods.take();
+    },
+  };
+}
+
+/** Prepares to reserve what an unpaid order needs. Returns undefined if that is reserved already. */
+export const prepareMissingReservation = async (
+  host: Host,
+  documents: Transaction,
+  order: Doc<Order>,
+): Promise<Reservation | undefined> =>
+  hasNothingReserved(order.data) ? prepareLateReservation(host, documents, order) : undefined;
+
+/**
+ * Returns why an order for which nothing is reserved can't be paid as it is. Others may have got its products, the last use of its
+ * coupon, or its time slot in the meantime.
+ */
+export async function findReservationProblem(
+  host: Host,
+  documents: Transaction,
+  { data: order, id }: Doc<Order>,
+  { missing }: Reservation,
+): Promise<OrderProblem | undefined> {
+  if (missing.length > 0) return { reason: 'goods', text: lineNames(missing) };
+  const found = await readCoupon(documents, order.couponId);
+  const coupon = found && (await findCouponUseProblem(host, found, { uid: order.userId, id }));
+  if (coupon) return { reason: 'coupon', coupon };
+  const rules = await readCurrentDeliveryRules(host, order.deliveryOption);
+  const isOnTime = await isDeliveryTimeAvailable(host, documents, order, rules);
+  return isOnTime ? undefined : { reason: 'time' };
+}
+
+/** Prepares to release everything that is reserved for an order. The returned function does so, and returns the ledger without it. */
+export async function prepareRelease(
+  documents: Transaction,
+  { data: order, path }: Doc<Order>,
+  { coupon, slot, stock = [] }: OrderLedger,
+): Promise<(ledger: OrderLedger) => OrderLedger> {
+  const goods = await prepareRestock(documents, withoutUnavailable(stock, order));
+  const leaveWindow = await prepareSlotChange(documents, slot, undefined);
+  const used = await readCoupon(documents, coupon);
+  return ({ coupon: _coupon, keptAt: _keptAt, slot: _slot, stock: _stock, ...left }) => {
+    goods.put();
+    leaveWindow();
+    if (used) documents.update(used.path, { usage: increment(-1) });
+    documents.update(path, { 'metaData.inventoryManaged': false });
+    return left;
   };
 }
 
@@ -54,13 +132,11 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
       documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
     if (ledger?.data.stock) return true;
-    // A cancelled order would never release what it reserves now.
-    if (!order || isCancelledOrRejected(order.data) || isOpenQuotation(order.data)) return false;
-    const goods = await prepareReservation(host, documents, order.data, ledger?.data ?? {});
-    // The staff have agreed to the quotation, so reserve what there is, even if that isn't enough.
-    if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;
+    // A cancelled order would never release what it reserves now, and an unpaid one may have had to release it.
+    if (!order || !isToPrepare(order.data)) return false;
+    const goods = await prepareLateReservation(host, documents, order);
+    if (goods.missing.length > 0) return false;
     documents.set(orderLedgerPath(id), goods.take(), { merge: true });
-    documents.update(order.path, { 'metaData.inventoryManaged': true });
     return true;
   });
 }

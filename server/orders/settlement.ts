@@ -2,13 +2,12 @@
 import { roundToCents } from '../../common/money.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { prepareRefund } from '../ledger.ts';
-import { type Fields, increment, type Transaction } from '../db.ts';
+import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { prepareSlotChange } from './slots.ts';
-import { prepareRestock, withoutUnavailable } from './stock.ts';
+import { prepareRelease } from './reservation.ts';
 import { type OrderAccount, calculateWorth, readOrderLedger } from './worth.ts';
 
 /** Returns the fields in which the customer sees how much was refunded. */
@@ -61,20 +60,14 @@ export async function settleOrder(host: Host, id: string): Promise<void> {
     const isOver = isCancelledOrRejected(order.data);
     const end = isOver ? await prepareEndOfSubscriptions(documents, host, account) : undefined;
     const ledger = { ...account.ledger, ...end?.ledger };
-    const { stock = [], slot, coupon } = isOver ? ledger : {};
     const money = await prepareSettlement(documents, { ...account, ledger });
-    if (!end && !money.isNew && stock.length === 0 && !slot && !coupon) return;
-    const goods = await prepareRestock(documents, withoutUnavailable(stock, order.data));
-    const leaveWindow = await prepareSlotChange(documents, slot, undefined);
-    const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
+    const holdsGoods = ledger.stock ?? ledger.slot ?? ledger.coupon;
+    const release =
+      isOver && holdsGoods ? await prepareRelease(documents, order, ledger) : undefined;
+    if (!end && !money.isNew && !release) return;
 
     end?.write();
     const left = money.write();
-    goods.put();
-    leaveWindow();
-    if (used) documents.update(used.path, { usage: increment(-1) });
-    if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
-    const { stock: _stock, slot: _slot, coupon: _coupon, ...kept } = left;
-    documents.set(orderLedgerPath(id), { ...(isOver ? kept : left) });
+    documents.set(orderLedgerPath(id), { ...(release?.(left) ?? left) });
   });
 }

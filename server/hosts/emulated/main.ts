@@ -30,7 +30,7 @@ function openHost(): CloudHost {
   return firebaseHost();
 }
 
-export const { api, after, files, daily } = cloudFunctions(() => {
+export const { api, after, files, daily, release } = cloudFunctions(() => {
   const address = shopAddress.value();
   const [bucket, rest] = [servicePortAddress(address, 3), servicePortAddress(address, 4)];
   const host = openHost();

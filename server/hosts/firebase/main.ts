@@ -4,5 +4,5 @@ import { firebaseHost } from './host.ts';
 import { ownerFunction } from './owner.ts';
 
 initializeApp();
-export const { api, after, files, daily } = cloudFunctions(firebaseHost);
+export const { api, after, files, daily, release } = cloudFunctions(firebaseHost);
 export const owner = ownerFunction(firebaseHost);

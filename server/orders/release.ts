@@ -1,0 +1,50 @@
+// Releases what unpaid orders have reserved, so that others can buy it. In stores where customers pay when they order, some never
+// do.
+import { isAwaitingFirstPayment } from '../../common/order-status.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { settleOpenPayments } from '../settle-payments.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { KEPT_FOR, prepareRelease } from './reservation.ts';
+
+/** How many orders are checked at once, so that a slow gateway doesn't hold up the others. */
+const AT_ONCE = 20;
+
+/**
+ * Releases the products, the time slots and the coupons of all orders that have waited too long for their first payment. If a
+ * customer pays later, the order gets everything again that is still available.
+ */
+export async function releaseUnpaidOrders(host: Host): Promise<void> {
+  const waiting = await host.db.query<Order>('orders', {
+    where: [
+      ['autoConfirmOrder', '==', true],
+      ['status', '==', 'Pending'],
+      ['metaData.inventoryManaged', '==', true],
+    ],
+  });
+  while (waiting.length > 0) {
+    const some = waiting.splice(0, AT_ONCE).map(({ id, data }) => releaseIfUnpaid(host, id, data));
+    for (const end of await Promise.allSettled(some)) {
+      if (end.status === 'rejected') host.log(end.reason, 'unpaid orders');
+    }
+  }
+}
+
+async function releaseIfUnpaid(host: Host, id: string, { createdAt, userId }: Order) {
+  const path = orderLedgerPath(id);
+  const isOver = ({ keptAt = createdAt }: OrderLedger = {}) =>
+    host.now().getTime() - keptAt.getTime() >= KEPT_FOR;
+  if (!isOver((await host.db.get<OrderLedger>(path))?.data)) return;
+  // The customer may have paid without their phone knowing. If the gateway can't say that now, release the order all the same.
+  await settleOpenPayments(host, userId, { id });
+  await host.db.transaction(async (documents) => {
+    const [order, ledger] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<OrderLedger>(path),
+    ]);
+    if (!order || !isAwaitingFirstPayment(order.data) || !isOver(ledger?.data)) return;
+    const held = ledger?.data ?? {};
+    const release = await prepareRelease(documents, order, held);
+    documents.set(path, { ...release(held) });
+  });
+}
