@@ -75,6 +75,8 @@ export interface BookingProblem {
     | 'time'
     /** The service takes place at the customer's address, which is missing. */
     | 'address'
+    /** The customer already has too many bookings that aren't paid. */
+    | 'unpaid'
     /** An earlier attempt was saved, and is already accepted or paid. */
     | 'stands'
     /** The store has rejected the booking in the meantime. */

@@ -38,9 +38,9 @@ export interface PaymentNote {
 
 /**
  * Whether a booking or a subscription can be paid now. "full": others have taken its time slot. "changed": it may be paid
- * already, on another phone.
+ * already, on another phone. "unpaid": it has lost its seat, and the customer already has too many others that aren't paid.
  */
-export type PaymentState = 'open' | 'changed' | 'full' | 'rejected';
+export type PaymentState = 'open' | 'changed' | 'full' | 'rejected' | 'unpaid';
 
 /** The result of a payment. */
 export type PaymentOutcome =

@@ -37,6 +37,8 @@ export interface OrderProblem {
     | 'coupon'
     /** The store has no payment method for this order. */
     | 'payment'
+    /** The customer already has too many orders that aren't paid. */
+    | 'unpaid'
     /** An earlier attempt was saved, and has been paid or processed since. */
     | 'stands'
     /** The staff answer a quotation request that has changed in the meantime. `why` says how. */

@@ -27,7 +27,7 @@ import {
 } from '../orders/payment-rules.ts';
 import type { User } from '../records.ts';
 import { walletBalancesOf } from '../wallet.ts';
-import { type BookingWithSeat, hasSeat } from './seats.ts';
+import { type BookingWithSeat, hasSeat, hasTooManySeats } from './seats.ts';
 
 /** The booking or the subscription that is paid for. */
 export interface PaidRecord extends Partial<BookingRecord<Date>> {
@@ -43,6 +43,8 @@ export interface PaidLedger extends Ledger {
   request?: string;
   /** Whether nothing is left to pay. Also true for a subscription that was paid with an order. */
   isPaid?: boolean;
+  /** Whether somebody in the store has started to work on the booking. */
+  isTouched?: boolean;
   /** The invoice number. */
   invoice?: number;
 }
@@ -216,7 +218,9 @@ export const reserveSeat = (host: Host, id: string, uid: string): Promise<Paymen
     const booking = await documents.get<PaidRecord>(`bookings/${id}`);
     if (booking?.data.user?.id !== uid) throw permissionDenied();
     const state = await stateOf(host, documents, booking);
-    if (state === 'open') documents.update(booking.path, { keptAt: host.now() });
+    if (state !== 'open') return state;
+    if (await hasTooManySeats(host, documents, 'bookings', { id, uid })) return 'unpaid';
+    documents.update(booking.path, { keptAt: host.now() });
     return state;
   });
 

@@ -11,7 +11,7 @@ import { permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { createBookingRecord, readServiceOffer } from './booking-record.ts';
 import type { PaidLedger } from './payment.ts';
-import type { BookingWithSeat } from './seats.ts';
+import { type BookingWithSeat, hasTooManySeats } from './seats.ts';
 
 /**
  * Places a booking; safe to retry. A retry with changes updates the booking until a payment method is chosen. If it has to be
@@ -47,6 +47,8 @@ export async function placeBooking(
     if ('reason' in offer) return refusal(offer);
     const agreed = await createBookingRecord(host, documents, kind, { id, uid, wish, offer });
     if ('reason' in agreed) return refusal(agreed);
+    if (await hasTooManySeats(host, documents, kind, { id, uid }))
+      return refusal({ reason: 'unpaid' });
     const now = host.now();
     const { bookingId, createdAt = now } = known?.data ?? {};
     documents.set(path, { ...agreed, createdAt, keptAt: now, ...(bookingId && { bookingId }) });

@@ -42,6 +42,7 @@ const change = (
     const changes = await work(booking, ledger?.data ?? {}, documents);
     if (typeof changes === 'string') return resultOf(changes);
     documents.update(path, changes);
+    documents.set(ledgerPath(path), { isTouched: true }, { merge: true });
     return { status: 'done' };
   });
 

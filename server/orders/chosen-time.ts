@@ -9,6 +9,7 @@ import { findOrder, isPayable } from './pay.ts';
 import { parseSchedule } from './payment-record.ts';
 import { findReservationProblem, prepareMissingReservation } from './reservation.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
+import { hasTooManyUnpaid } from './unpaid-limit.ts';
 
 /**
  * Moves the order to the chosen time slot. If the customer didn't pay in time, also reserves everything else that the order needs
@@ -37,6 +38,8 @@ export async function chooseTime(
     if (goods) {
       const problem = await findReservationProblem(host, documents, asked, goods);
       if (problem) return { status: 'failed', problem };
+      if (await hasTooManyUnpaid(host, documents, { id: order.id, uid }))
+        return { status: 'failed', problem: { reason: 'unpaid' } };
       documents.update(now.path, time);
       documents.set(ledgerPath, goods.take(), { merge: true });
       return { status: 'success' };

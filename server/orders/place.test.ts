@@ -492,7 +492,7 @@ it("lets customers who pay choose among the time slots of the order's delivery o
 it('accepts fifty orders for the same product at once', async () => {
   await shop.db.update('products/tea', { productQty: '100' });
   const ids = Array.from({ length: 50 }, (_, at) => `o${at}`);
-  const answers = await Promise.all(ids.map((msgId) => place({ msgId })));
+  const answers = await Promise.all(ids.map((msgId) => place({ msgId }, `customer of ${msgId}`)));
   expect(new Set(answers.map(({ status }) => status))).toEqual(new Set(['success']));
   const numbers = await Promise.all(ids.map(async (id) => (await order(id)).orderId));
   expect(new Set(numbers).size).toBe(50);

@@ -33,6 +33,7 @@ import { isDeliveryTimeAvailable } from './slots.ts';
 import { prepareReservation } from './reservation.ts';
 import { findRefusal, linesBeyondLimits } from './refusal.ts';
 import { productPath } from './stock.ts';
+import { hasTooManyUnpaid } from './unpaid-limit.ts';
 
 /** The fields that an order keeps when a new version replaces it. */
 const KEPT = [
@@ -136,6 +137,7 @@ async function preparePlacing(
     const rules = await readCurrentDeliveryRules(host, order.deliveryOption);
     const isOnTime = await isDeliveryTimeAvailable(host, documents, order, rules, ledger.slot);
     if (!isOnTime) return failed({ reason: 'time' });
+    if (await hasTooManyUnpaid(host, documents, { id, uid })) return failed({ reason: 'unpaid' });
   }
   const money = await prepareMoney(host, documents, order, ledger, asked);
   if (money === 'price') return failed({ reason: 'price' });

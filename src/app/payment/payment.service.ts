@@ -30,6 +30,7 @@ const messages: Record<Exclude<PaymentResult['status'], 'failed'>, Label> = {
   goesBack: 'TRANSFER.comes_back_msg',
   rejected: 'BOOKING_ORDER_DETAILS.booking_rejected',
   full: 'BOOKING_SCHEDULE.slot_not_available',
+  unpaid: 'BOOKING_SCHEDULE.too_many_unpaid_msg',
   changed: 'SHARED.changed_meanwhile',
   unanswered: 'PAYMENT_SERVICE.unanswered',
 };

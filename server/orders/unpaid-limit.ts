@@ -1,0 +1,44 @@
+// Limits what one customer can reserve without paying. Otherwise a vandal could take everything that the store offers for a day.
+import { isDayOver } from '../../common/clock.ts';
+import type { Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+
+/** How many unpaid orders one customer can have, and how many unpaid bookings. */
+export const MOST_UNPAID = 20;
+
+/**
+ * Whether a customer has too many unpaid orders, besides the one with this `id`. Counts only orders that hold products or a time
+ * slot, and that nobody in the store has worked on. Orders by the staff and deliveries of subscriptions don't count.
+ */
+export async function hasTooManyUnpaid(
+  host: Host,
+  documents: Transaction,
+  { id, uid }: { id: string; uid: string },
+): Promise<boolean> {
+  const open = await documents.query<Order>('orders', {
+    where: [
+      ['userId', '==', uid],
+      ['payment.completed', '==', false],
+      ['metaData.source', '==', 'app'],
+      ['metaData.inventoryManaged', '==', true],
+      ['status', 'in', ['Pending', 'Confirmed']],
+    ],
+  });
+  const others = open.filter((order) => order.id !== id);
+  if (others.length < MOST_UNPAID) return false;
+  const holding = await Promise.all(
+    others.map(async (order) => {
+      const {
+        isTouched,
+        slot,
+        stock = [],
+      } = (await documents.get<OrderLedger>(orderLedgerPath(order.id)))?.data ?? {};
+      const { scheduledDate: date } = order.data;
+      const hasSlot = slot && date && !isDayOver(date, host.now(), host.zone);
+      return !isTouched && (hasSlot || stock.some(({ quantity }) => quantity > 0));
+    }),
+  );
+  return holding.filter(Boolean).length >= MOST_UNPAID;
+}
