@@ -18,7 +18,7 @@ const order = {
 };
 
 /** Opens the confirmation of a new order. Returns the alert, and a function that changes the order while the alert is open. */
-async function placed(first: object) {
+async function placed(first: object, whileOpening = first) {
   let change: (order: object) => void = () => {};
   let close: (how: { role: string }) => void = () => {};
   const visited: string[] = [];
@@ -26,7 +26,11 @@ async function placed(first: object) {
     present: async () => {},
     onDidDismiss: () => new Promise((resolve) => (close = resolve)),
   };
-  const createAlert = async (options: AlertOptions) => Object.assign(alert, options);
+  const createAlert = async (options: AlertOptions) => {
+    Object.assign(alert, options);
+    change(whileOpening);
+    return alert;
+  };
   const followStoredOrder = (_: string, hear: typeof change) => {
     change = hear;
     hear(first);
@@ -87,4 +91,9 @@ it("shows the order's number when it arrives, and leads to the order or back to 
   expect(alert.message).toContain('ORD7');
   close('shop');
   await expect.poll(() => visited).toEqual(['tabs/tabs/shop-categories']);
+});
+
+it('shows a change of the order that arrives while the confirmation is being created', async () => {
+  const { alert } = await placed(order, { ...order, totalAmountToPaid: 150 });
+  expect(alert.message).toContain('₹150.00');
 });

@@ -60,7 +60,6 @@ export class OrderOpener {
       });
     });
     alert = await this.shared.createAlert({
-      ...texts,
       cssClass: 'order-placed',
       backdropDismiss: false,
       header,
@@ -73,6 +72,8 @@ export class OrderOpener {
       stop();
       void (role === 'shop' ? this.leaveTo('shop-categories') : this.open(orderDocId));
     });
+    // Set the texts only now, because the order may have changed while the alert was being created.
+    Object.assign(alert, texts);
     await alert.present();
   }
 

@@ -65,8 +65,20 @@ export class OrderRecordsService {
       hear(undefined);
       return () => {};
     }
+    return this.followFirst(this.withNumber(orderId), hear);
+  }
+
+  /** Listens to an order that the customer is about to place. `hear` gets `undefined` until the server has stored it. */
+  followNewOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+    // Customers can't read a document that doesn't exist yet, but they can search for it.
+    const own = where('userId', '==', this.session.uid());
+    const order = query(collection(this.db, 'orders'), own, where('msgId', '==', id));
+    return this.followFirst(order, hear);
+  }
+
+  private followFirst(orders: Query, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
-      this.withNumber(orderId),
+      orders,
       (found) => hear(convertSnaps<Order>(found)[0]),
       (error) => {
         this.logger.log(error, 'order-service:followOrder');

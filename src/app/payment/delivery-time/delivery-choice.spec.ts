@@ -86,6 +86,12 @@ it("offers the time slots of the order's delivery option, and a full one only if
   expect(own.timeSchedules()).toEqual([evening]);
   expect([own.selectedDate()?.getDate(), own.selectedTime()]).toEqual([6, evening]);
   TestBed.resetTestingModule();
+  // The order has lost its place, because it wasn't paid in time.
+  const metaData = { inventoryManaged: false };
+  const released = { ...order, autoConfirmOrder: true, status: 'Pending', metaData };
+  const late = await choiceFor({ ...released, scheduledDate: new Date(2026, 2, 6) }, [full]);
+  expect([late.selectedDate(), late.isMissing()]).toEqual([undefined, true]);
+  TestBed.resetTestingModule();
   const other = await choiceFor({ ...order, scheduledDate: new Date(2026, 2, 7) }, [full]);
   expect(other.scheduledDates().map((date) => date.getDate())).toEqual([7]);
 });

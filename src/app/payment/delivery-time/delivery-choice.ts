@@ -4,6 +4,7 @@ import {
   canChooseDeliveryTime,
   mustChooseDeliveryTime,
 } from '../../../../common/delivery-times.ts';
+import { hasNothingReserved } from '../../../../common/order-status.ts';
 import { AsyncValue } from '../../core/data/async-value';
 import { timeOn, timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
@@ -28,9 +29,9 @@ export class DeliveryChoice {
   private readonly days = computed(() => {
     const [day, time] = [this.earlierDay(), this.earlierTime()];
     const limits = this.rules.value()?.limits ?? [];
-    // The order already has its place in the time slot that was chosen earlier, so that slot never counts as full.
+    // If the order still has its place in the time slot that was chosen earlier, that slot never counts as full.
     const ofOthers = limits.map((limit) =>
-      limit.id === day
+      limit.id === day && this.isReserved()
         ? { ...limit, slots: limit.slots.filter((slot) => !isSameSpan(slot, time)) }
         : limit,
     );
@@ -74,6 +75,10 @@ export class DeliveryChoice {
       order.products.some(({ orderType }) => orderType !== 'membership') &&
       !isStorePickup(order)
     );
+  });
+  private readonly isReserved = computed(() => {
+    const order = this.order();
+    return order !== undefined && !hasNothingReserved(order);
   });
   /** Whether the customer can choose a delivery time. */
   readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
@@ -128,7 +133,7 @@ export class DeliveryChoice {
   private isAgreed(): boolean {
     const { scheduledDate, scheduledTime } = this.order() ?? {};
     const date = this.shop.dayOf(scheduledDate);
-    if (!date || typeof scheduledTime !== 'object') return false;
+    if (!date || typeof scheduledTime !== 'object' || !this.isReserved()) return false;
     const isChosen = this.selectedDate() && this.selectedTime();
     if (isChosen || this.selectedDate() !== this.earlierDate()) return false;
     const end = timeOn(date, scheduledTime.end);
