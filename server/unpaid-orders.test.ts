@@ -1,10 +1,10 @@
 // Orders that wait for their first payment, in stores where customers pay when they order.
 import { beforeEach, expect, it } from 'vitest';
-import type { OrderProblem, PlaceOrderResult } from '../../common/placing.ts';
-import type { Fields } from '../db.ts';
-import type { Order } from '../records.ts';
-import { openTestStore, TEA, type TestStore } from '../test-store.ts';
-import { releaseUnpaidOrders } from './release.ts';
+import type { OrderProblem, PlaceOrderResult } from '../common/placing.ts';
+import type { Fields } from './db.ts';
+import type { Order } from './records.ts';
+import { openTestStore, TEA, type TestStore } from './test-store.ts';
+import { releaseUnpaidOrders } from './unpaid-orders.ts';
 
 const MINUTE = 60_000;
 const day = 'features/delivery/manageSlots/Fri Mar 06 2026';

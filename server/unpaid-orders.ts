@@ -1,11 +1,11 @@
 // Releases what unpaid orders have reserved, so that others can buy it. In stores where customers pay when they order, some never
 // do.
-import { isAwaitingFirstPayment } from '../../common/order-status.ts';
-import type { Host } from '../host.ts';
-import type { Order } from '../records.ts';
-import { settleOpenPayments } from '../settle-payments.ts';
-import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { KEPT_FOR, prepareRelease } from './reservation.ts';
+import { isAwaitingFirstPayment } from '../common/order-status.ts';
+import type { Host } from './host.ts';
+import type { Order } from './records.ts';
+import { settleOpenPayments } from './settle-payments.ts';
+import { type OrderLedger, orderLedgerPath } from './orders/order-ledger.ts';
+import { KEPT_FOR, prepareRelease } from './orders/reservation.ts';
 
 /** How many orders are checked at once, so that a slow gateway doesn't hold up the others. */
 const AT_ONCE = 20;
