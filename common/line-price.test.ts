@@ -13,6 +13,14 @@ const eggs: CatalogPrices = {
   variantType: 'pieces',
   priceList: [{ weight: '6', price: 10, discountedPrice: 8 }],
 };
+const rice: CatalogPrices = {
+  isPriceList: true,
+  priceList: [{ weight: '1000 g', earlierLabels: ['1 kg'], price: 100 }],
+  priceSlabs: {
+    active: true,
+    variantSlabs: { '1000 g': [{ qty: [10, 99], price: 80, mrp: 100 }] },
+  },
+};
 const slabs: CatalogPrices = {
   prodPrice: 110,
   priceSlabs: {
@@ -29,6 +37,7 @@ it.each<[string, CatalogPrices, number, string | undefined, object | undefined]>
   ['no reduced price', { prodPrice: 50, discountedPrice: 0 }, 1, undefined, { price: 50 }],
   ['reduced', { prodPrice: 50, discountedPrice: 40 }, 1, undefined, { price: 40, mrpPrice: 50 }],
   ['a pack of pieces', eggs, 1, '6', { price: 48, mrpPrice: 60 }],
+  ['the quantity price of a renamed variant', rice, 10, '1 kg', { price: 80, mrpPrice: 100 }],
   ['a variant that no longer exists', eggs, 1, '12', undefined],
   [
     'a variant after the store switched to a single price',

@@ -1,9 +1,12 @@
 // What one unit of a product costs, with variants, quantity prices, deals and the retailers' discount.
 import { dayInMs, toLocalTime } from './clock.ts';
+import { findVariant } from './variant.ts';
 
 export interface PriceRow {
   /** The variant's label: a pack, size or weight. */
   weight: string;
+  /** The labels that the variant had before it was renamed. Use `findVariant`, which knows them. */
+  earlierLabels?: string[];
   price: number;
   discountedPrice?: number;
 }
@@ -63,7 +66,7 @@ export function unitPrice(
 ): UnitPrice | undefined {
   // The price list is kept when the store switches to a single price, but it no longer counts.
   const rows = product.isPriceList ? product.priceList : undefined;
-  const row = rows?.find((candidate) => candidate.weight === label);
+  const row = findVariant(rows, label);
   if (label !== undefined && !row) return undefined;
   const pieces = row ? piecesPerPack(product, row.weight) : 1;
   const full = nonNegative(row ? row.price : product.prodPrice);
@@ -73,7 +76,7 @@ export function unitPrice(
   const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
   if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
 
-  const slab = quantityPriceFor(product, quantity, label);
+  const slab = quantityPriceFor(product, quantity, row?.weight);
   if (!slab) return unit;
   const [price, mrp] = [slab.price, slab.mrp].map(nonNegative) as [number, number];
   return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };

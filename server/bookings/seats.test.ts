@@ -63,6 +63,32 @@ const bookSeat = (shop: TestStore, id: string, uid: string, service = 'haircut')
     uid,
   );
 
+it('counts the appointments of a variant that were made under its earlier label', async () => {
+  const shop = await openTestStore();
+  const named = (weight: string, ...earlierLabels: string[]) =>
+    shop.db.set('products/haircut', {
+      ...HAIRCUT,
+      productType: 'appointment',
+      isPriceList: true,
+      priceList: [{ weight, earlierLabels, price: 200 }],
+      appointment: { schedules: { variant: [{ ...week, name: weight }] } },
+    });
+  const book = (id: string, uid: string, variant: string) => {
+    const item = { id: 'haircut', price: 200, variant };
+    return shop.call('bookings-addAppointment', { id, data: { item, schedule } }, uid);
+  };
+  await named('Short');
+  expect(await book('a1', 'meera', 'Short')).toMatchObject({ status: 'added' });
+  await named('Up to 10 cm', 'Short');
+  for (const variant of ['Short', 'Up to 10 cm'])
+    expect(await book('a2', 'rahul', variant)).toMatchObject({ problem: { reason: 'time' } });
+  await shop.db.update('appointments/a1', { status: 'rejected' });
+  expect(await book('a3', 'rahul', 'Short')).toMatchObject({ status: 'added' });
+  expect(await shop.read('appointments/a3')).toMatchObject({
+    item: { name: 'Haircut, Up to 10 cm', variant: 'Up to 10 cm' },
+  });
+});
+
 it('keeps the seat of a customer who has paid', async () => {
   const shop = await openTestStore();
   await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, scheduleData: week });

@@ -17,6 +17,7 @@ import {
 } from '../../common/line-price.ts';
 import { createProductLine } from '../../common/product-line.ts';
 import { isSoldOut, stockLevels } from '../../common/stock.ts';
+import { findVariant } from '../../common/variant.ts';
 import { seesPrices } from '../../common/people.ts';
 import { parseSubscriptionTerms } from '../subscription.ts';
 import type { Host } from '../host.ts';
@@ -148,7 +149,8 @@ export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<L
   if (!product || product.status === false || product.inactiveByVendor) return undefined;
   const { stopWhenNoQty } = product;
   if (stockLevels(product).every((stock) => isSoldOut({ stopWhenNoQty }, stock))) return undefined;
-  const line = { ...written(choice, product, { price: 0 }), ...gift, productId, quantity };
+  const sold = written(choice, product, { price: 0 });
+  const line = { ...sold, ...gift, productId, quantity, pack: sold.pack ?? gift.pack };
   return { ...line, price: 0, mrpPrice: undefined, addOns: undefined, orderType: 'free' };
 }
 
@@ -161,9 +163,7 @@ async function productOf(host: Host, choice: LineChoice): Promise<Product | unde
 
 function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
   const { id, productId, parentProductId, quantity, pack, commentMsg = '' } = choice;
-  const row = product.isPriceList
-    ? product.priceList?.find(({ weight }) => weight === pack?.weight)
-    : undefined;
+  const row = product.isPriceList ? findVariant(product.priceList, pack?.weight) : undefined;
   const line = createProductLine({ productId, parentProductId }, product, quantity, price, row);
   return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PlaceOrderResult } from '../../common/placing.ts';
 import type { Fields } from '../db.ts';
-import type { Order } from '../records.ts';
+import type { Order, Product } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
 let shop: TestStore;
@@ -537,6 +537,26 @@ it('stores the price per piece, so that the staff can correct the number of piec
   const products = [{ ...TEA, price: 48, quantity: 2, pack }];
   await place({ products, totalAmountToPaid: 136 });
   expect((await order()).products).toMatchObject([{ price: 48, pack: { perPcPrice: 8 } }]);
+});
+
+it('sells and restocks a variant whose label has changed since', async () => {
+  const renamed = (...labels: string[]) =>
+    shop.db.update('products/tea', {
+      isPriceList: true,
+      priceList: [{ weight: labels.pop(), earlierLabels: labels, price: 50, totalQuantity: left }],
+    });
+  const inStock = async () =>
+    (await shop.read<Product>('products/tea'))!.priceList!.map((row) => row.totalQuantity);
+  let left = '5';
+  await renamed('1 kg', '1000 g');
+  const products = [{ ...TEA, pack: { weight: '1 kg' } }];
+  expect(await place({ products })).toMatchObject({ status: 'success' });
+  expect((await order()).products).toMatchObject([{ pack: { weight: '1000 g' } }]);
+  expect(await inStock()).toEqual(['3']);
+  left = '3';
+  await renamed('1 kg', '1000 g', 'Large');
+  await setStatus('Cancelled', 'meera');
+  expect(await inStock()).toEqual(['5']);
 });
 
 it.each([

@@ -1,6 +1,7 @@
 // The stock of products. It is stored as text: "0" means that nothing is left, and an empty text that the store doesn't count it.
 import { maxQuantity } from '../../common/stock.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
+import { findVariant } from '../../common/variant.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
@@ -87,7 +88,7 @@ export async function prepareStock(
 /** Returns undefined if the product has no such variant. */
 function stockOf(product: Product, weight: string | undefined): string | undefined {
   if (weight === undefined) return product.productQty ?? '';
-  const row = product.priceList?.find((candidate) => candidate.weight === weight);
+  const row = findVariant(product.priceList, weight);
   return row && (row.totalQuantity ?? '');
 }
 
@@ -123,18 +124,23 @@ export async function prepareRestock(
 }
 
 function changed(product: Product, taken: ReservedStock[], sign: 1 | -1): Partial<Product> {
-  const after = (stock: string | undefined, weight?: string) => {
-    const quantity = taken.find((entry) => entry.weight === weight)?.quantity;
+  const { priceList, productQty } = product;
+  const after = (stock: string | undefined, isOwn: (entry: ReservedStock) => boolean) => {
+    const quantity = taken.filter(isOwn).reduce((sum, entry) => sum + entry.quantity, 0);
     return !stock || !quantity ? stock : String(Math.max(0, Number(stock) + sign * quantity));
   };
+  const isSingle = ({ weight }: ReservedStock) => weight === undefined;
   const changes: Partial<Product> = {};
-  if (taken.some(({ weight }) => weight === undefined)) {
-    changes.productQty = after(product.productQty);
-  }
-  if (taken.some(({ weight }) => weight !== undefined)) {
-    changes.priceList = product.priceList?.map((row) => ({
+  if (taken.some(isSingle)) changes.productQty = after(productQty, isSingle);
+  if (!taken.every(isSingle)) {
+    changes.priceList = priceList?.map((row) => ({
       ...row,
-      ...(row.totalQuantity && { totalQuantity: after(row.totalQuantity, row.weight) }),
+      ...(row.totalQuantity && {
+        totalQuantity: after(
+          row.totalQuantity,
+          ({ weight }) => findVariant(priceList, weight) === row,
+        ),
+      }),
     }));
   }
   return changes;

@@ -7,6 +7,7 @@ import type { Picture, RatingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
+import { findVariant } from '../../common/variant.ts';
 import { type Order, type Product, readFields } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Trigger } from './trigger.ts';
@@ -158,11 +159,10 @@ function isBack({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];
   const single = isGone(old, old.productQty) && !isGone(now, now.productQty);
-  const row = (now.priceList ?? []).some(
-    ({ weight, totalQuantity }) =>
-      !isGone(now, totalQuantity) &&
-      isGone(old, old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
-  );
+  const row = (old.priceList ?? []).some(({ weight, totalQuantity }) => {
+    const variant = findVariant(now.priceList, weight);
+    return variant && isGone(old, totalQuantity) && !isGone(now, variant.totalQuantity);
+  });
   return single || row;
 }
 

@@ -82,6 +82,16 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   ['off sale', teaLine, { ...tea, status: false }, { status: false }, true],
   ['sold out', teaLine, { ...tea, productQty: '0' }, { totalQty: '0' }, false],
   ['deleted', teaLine, undefined, undefined, true],
+  [
+    'its variant renamed',
+    riceLine,
+    {
+      ...rice,
+      priceList: [{ weight: '900 g', earlierLabels: ['1 kg'], price: 100, totalQuantity: '' }],
+    },
+    { description: '900 g', pack: { weight: '900 g', variantType: 'variant', price: 100 } },
+    false,
+  ],
   ['its variant deleted', riceLine, { ...rice, priceList: [] }, undefined, true],
   ['without variants now', riceLine, { ...rice, isPriceList: false }, undefined, true],
   [

@@ -118,7 +118,8 @@ export function updateSubscriptionLine(
 ): SubscriptionLine {
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
   const schedule = createSchedule(
-    { ...before.product, ...product },
+    // The staff may have renamed the variant.
+    { ...before.product, ...product, variantValue: line.pack?.weight },
     {
       type,
       qtyPerDay,

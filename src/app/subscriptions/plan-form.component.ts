@@ -13,6 +13,7 @@ import {
   deliveryCountLimits,
   type SubscriptionSettings,
 } from '../../../common/subscription-plan.ts';
+import { findVariantIndex } from '../../../common/variant.ts';
 import type { CartLine } from '../cart/cart-line';
 import { CartLinesService } from '../cart/cart-lines.service';
 import { ConfigService } from '../core/config.service';
@@ -234,7 +235,7 @@ export class PlanFormComponent {
   private ordinaryLine(): CartLine {
     const product = this.product();
     if (!product.isPriceList) return this.cartLines.getCartObj(product, product.id);
-    const row = product.priceList!.findIndex(({ weight }) => weight === product.variantValue);
+    const row = findVariantIndex(product.priceList, product.variantValue);
     return this.cartLines.getPriceListCartObj(product, row);
   }
 

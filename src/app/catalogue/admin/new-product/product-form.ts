@@ -4,6 +4,7 @@ import type { KeyOf } from '../../../core/language/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
 import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
+import { noteStoredLabel, renameVariants } from './rename-variants';
 
 /** The initial content of the form. Also fills in what a stored product lacks. */
 export const newProduct = (): Product => ({
@@ -40,7 +41,7 @@ export function toFormValue(product: Product): Product {
     discountedPrice: isPriceList || discountedPrice === prodPrice ? undefined : discountedPrice,
     ...(priceList && {
       priceList: priceList.map((row) => ({
-        ...row,
+        ...noteStoredLabel(row),
         discountedPrice: row.discountedPrice === row.price ? undefined : row.discountedPrice,
       })),
     }),
@@ -49,7 +50,7 @@ export function toFormValue(product: Product): Product {
 
 /** Returns the record to save. `productMergeRules` adds the values that are calculated from all prices. */
 export function fromFormValue(product: Product, newImages: ImageUpload[]): Product {
-  const { discount: _, discountedPrice, ...fields } = withSellingPrices(product);
+  const { discount: _, discountedPrice, ...fields } = withSellingPrices(renameVariants(product));
   const { coverPic, images = [], isPriceList, prodName, variantType } = product;
   // If there are new pictures, one of them can become the cover when it is uploaded.
   const needsCover = coverPic && !coverPic.url && newImages.length === 0;

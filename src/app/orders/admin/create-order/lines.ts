@@ -6,6 +6,7 @@ import {
   personalPrice,
 } from '../../../../../common/line-price.ts';
 import { orderAmounts, termsByStaff } from '../../../../../common/order-amounts.ts';
+import { findVariantIndex } from '../../../../../common/variant.ts';
 import type { StoredUser } from '../../../account/user';
 import { isOutOfStock } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
@@ -227,7 +228,7 @@ export class OrderLines {
     );
     this.add(
       found.flatMap(({ line: { commentMsg: note, pack, quantity }, product }) => {
-        const row = product?.priceList?.findIndex(({ weight }) => weight === pack?.weight);
+        const row = findVariantIndex(product?.priceList, pack?.weight);
         const position = pack && row !== -1 ? row : undefined;
         return product ? [{ product, position, quantity, note }] : [];
       }),

@@ -10,7 +10,7 @@ import {
 } from '../../../../../common/line-price.ts';
 import { isSoldOut, maxQuantity } from '../../../../../common/stock.ts';
 import { BookingService } from '../../../bookings/booking.service';
-import { type CartLine, hasMinQty } from '../../../cart/cart-line';
+import { type CartLine, hasMinQty, isLineOf } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { AsyncValue } from '../../../core/data/async-value';
@@ -58,11 +58,11 @@ export class ProductOrdering {
   private readonly inCart = computed(() => {
     const product = this.product();
     if (!product || !isPriceSlabsAvailable(product)) return undefined;
-    const label = this.choices.row()?.weight;
+    const row = this.choices.row();
     return this.cart
       .cartProducts()
       .filter(hasMinQty)
-      .find(({ productId, pack }) => productId === product.id && pack?.weight === label);
+      .find((line) => isLineOf(line, product, row));
   });
   readonly quantityInCart = computed(() => this.inCart()?.quantity);
 

@@ -1,0 +1,19 @@
+// The variants of a product, such as packs or sizes. The staff can rename them, but carts, orders and bookings keep the label that
+// they were made with.
+import type { PriceRow } from './line-price.ts';
+
+/** Returns the index of the variant that has this label now, or else of the one that had it before; -1 if there is none. */
+export function findVariantIndex(
+  variants: readonly Pick<PriceRow, 'earlierLabels' | 'weight'>[] = [],
+  label?: string,
+): number {
+  const present = variants.findIndex(({ weight }) => weight === label);
+  if (present >= 0) return present;
+  return variants.findIndex(({ earlierLabels }) => earlierLabels?.some((one) => one === label));
+}
+
+/** Returns the variant of `findVariantIndex`. */
+export const findVariant = <Variant extends Pick<PriceRow, 'earlierLabels' | 'weight'>>(
+  variants?: readonly Variant[],
+  label?: string,
+): Variant | undefined => variants?.[findVariantIndex(variants, label)];

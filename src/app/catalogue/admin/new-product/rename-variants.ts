@@ -1,0 +1,58 @@
+import type { PriceListEntry } from '../../price-list-entry';
+import type { Product } from '../../product';
+
+/** How many earlier labels of a variant are stored. */
+const MAX_EARLIER_LABELS = 20;
+
+/** Adds the label that a variant has when the form opens to its earlier ones, so that `renameVariants` recognises the variant. */
+export const noteStoredLabel = (row: PriceListEntry): PriceListEntry => ({
+  ...row,
+  earlierLabels: [...(row.earlierLabels ?? []), row.weight],
+});
+
+/**
+ * Completes the renaming of variants in the form: uses their new labels in the product's other tables too, and keeps the earlier
+ * ones for carts, orders and bookings. A label that another variant has now isn't kept.
+ */
+export function renameVariants(product: Product): Product {
+  const { appointment, priceList = [], priceSlabs, variantGroups } = product;
+  const present = new Set(priceList.map(({ weight }) => weight));
+  const rows = priceList.map((row) => {
+    const earlier = row.earlierLabels?.filter((label) => !present.has(label)) ?? [];
+    const earlierLabels = earlier.length > 0 ? earlier.slice(-MAX_EARLIER_LABELS) : undefined;
+    return { ...row, earlierLabels };
+  });
+  const renamed = new Map(
+    priceList.flatMap(({ earlierLabels, weight }) => {
+      const stored = earlierLabels?.at(-1) ?? weight;
+      return stored === weight ? [] : [[stored, weight]];
+    }),
+  );
+  if (renamed.size === 0) return { ...product, ...(product.priceList && { priceList: rows }) };
+
+  const taken = new Set(renamed.values());
+  const rename = (label: string) => renamed.get(label) ?? label;
+  /** Returns false for what is left of a deleted variant if another variant has got its label. */
+  const isCurrent = (label: string) => renamed.has(label) || !taken.has(label);
+  const slabs = Object.entries(priceSlabs?.variantSlabs ?? {})
+    .filter(([label]) => isCurrent(label))
+    .map(([label, own]) => [rename(label), own]);
+  const groups = variantGroups?.groups.map((group) => ({
+    ...group,
+    variants: group.variants.filter(isCurrent).map(rename),
+  }));
+  const variant = appointment?.schedules?.variant
+    ?.filter(({ name }) => isCurrent(name))
+    .map((week) => ({ ...week, name: rename(week.name) }));
+  return {
+    ...product,
+    priceList: rows,
+    ...(priceSlabs?.variantSlabs && {
+      priceSlabs: { ...priceSlabs, variantSlabs: Object.fromEntries(slabs) },
+    }),
+    ...(groups && { variantGroups: { ...variantGroups, groups } }),
+    ...(variant && {
+      appointment: { ...appointment, schedules: { ...appointment?.schedules, variant } },
+    }),
+  };
+}
