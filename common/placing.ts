@@ -45,7 +45,7 @@ export interface OrderProblem {
     | 'changed';
   /** Only with "stands": whether the earlier attempt was for the same order and has been paid. The order is then placed. */
   isPaid?: boolean;
-  /** The store's own message, or the names of the products. */
+  /** The store's own message, or the names of the products. With "address", the customer's region, if the address isn't in it. */
   text?: string;
   coupon?: CouponProblem;
   why?: StepProblem;

@@ -20,6 +20,7 @@ import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
+import type { RegionChoice } from './region.ts';
 import { parseSchedule } from './payment-record.ts';
 
 /** The fields of a new order that the server reads. It ignores all others that a phone sends, also in the lines. */
@@ -54,7 +55,8 @@ export type SubmittedOrder = Partial<
     | 'extraChargeOnPayment'
     | 'walletAmount'
   >
->;
+> &
+  RegionChoice;
 
 /** Leaves out free gifts, which the server adds itself. */
 export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
@@ -107,6 +109,12 @@ export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false):
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
   isPickup: isStorePickup(sent),
+});
+
+/** Parses the region that the customer has chosen. */
+export const parseRegion = ({ region, regionId }: RegionChoice): RegionChoice => ({
+  region: expectText(region ?? '', 'The region'),
+  regionId: isId(regionId) ? regionId : undefined,
 });
 
 /** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */

@@ -511,7 +511,9 @@ it.each<[string, object, object]>([
     { address: { pincode: '110017' } },
     { problem: { reason: 'address' } },
   ],
-  ['a closed region', { region: 'North' }, { problem: { reason: 'address' } }],
+  ['a closed region', { region: 'North' }, { problem: { reason: 'address', text: 'North' } }],
+  ['a renamed region', { region: 'Middle', regionId: 'c' }, { status: 'success' }],
+  ['a deleted region', { regionId: 'e' }, { problem: { reason: 'address' } }],
 ])('checks an order from a region: %s', async (_case, more, answer) => {
   const regions = 'features/multiRegion/regions';
   await shop.db.set('features/multiRegion', { active: true });
@@ -520,11 +522,19 @@ it.each<[string, object, object]>([
   await shop.db.set(`${regions}/n`, { name: 'North', active: false });
   await shop.db.set('categories/drinks', { regionId: ['c'] });
   await shop.db.update('products/tea', { categories: ['drinks'] });
-  expect(await place({ region: 'Centre', ...more })).toMatchObject(answer);
+  const sent = { ...request, region: 'Centre', ...more };
+  const { problem } = await shop.call('orders-getOrderPaymentDetails', sent, 'meera');
+  expect({ status: 'success', problem }).toMatchObject(answer);
+  expect(await place(sent)).toMatchObject(answer);
+  if (!problem) expect(await order()).toMatchObject({ region: 'Centre' });
   // A phone may not know yet that the store has no regions any more.
   await shop.db.set('features/multiRegion', { active: false });
   expect(await place({ msgId: 'o2', region: 'South' })).toMatchObject({ status: 'success' });
   expect(await order('o2')).toMatchObject({ region: '' });
+  await shop.db.set('features/multiRegion', { active: true });
+  for (const id of ['c', 's']) await shop.db.update(`${regions}/${id}`, { active: false });
+  const last = { products: [{ ...TEA, quantity: 1 }], totalAmountToPaid: 90, region: 'South' };
+  expect(await place({ msgId: 'o3', ...last })).toMatchObject({ status: 'success' });
 });
 
 it('stores the price per piece, so that the staff can correct the number of pieces', async () => {

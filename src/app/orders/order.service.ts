@@ -110,14 +110,13 @@ export class OrderService {
     paymentObj: Partial<Order>,
   ): Promise<Partial<Order> & Pick<Order, 'msgId' | 'payment'>> {
     const userId = this.session.uid();
-    const region = await this.regions.chosen();
     return {
       ...paymentObj,
       status: 'Pending',
       payment: { completed: false, mode: null, details: null },
       userId,
       msgId: this.orderId(userId, paymentObj.products),
-      region: region?.name ?? '',
+      ...(await this.regions.chosenForOrder()),
     };
   }
 
@@ -251,7 +250,10 @@ export class OrderService {
       region: `${this.labels.text('ORDER_SERVICE.not_in_region_msg')} ${text}`,
       price: this.labels.text('SHARED.total_changed_alert'),
       hidden: this.labels.text('USER_CART.prices_on_request'),
-      address: this.labels.text('ORDER_SUMMARY.address_not_served'),
+      // With a text, it is the customer's region that doesn't deliver there.
+      address: text
+        ? this.labels.text('ORDER_SERVICE.outside_region_msg', { region: text })
+        : this.labels.text('ORDER_SUMMARY.address_not_served'),
       delivery: this.labels.text('ORDER_SERVICE.delivery_gone_msg'),
       time: this.labels.text('ORDER_SERVICE.time_taken_msg'),
       least: this.labels.text('USER_CART.min_amount_for_order_place_msg', { amount: limit }),

@@ -20,6 +20,7 @@ import { DeliverySettingsService } from '../../../delivery/delivery-settings.ser
 import type { NewOrder } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
+import { MultiRegionService } from '../../../regions/multi-region.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Store } from '../../../settings/store.service';
 import OrderSummaryPage from './order-summary.page';
@@ -148,6 +149,7 @@ async function openCheckout(): Promise<Checkout> {
         },
       },
       { provide: LabelService, useValue: { text: String } },
+      { provide: MultiRegionService, useValue: { chosenForOrder: done } },
       { provide: NavController, useValue: { navigateForward: done } },
       {
         provide: PhoneMemory,

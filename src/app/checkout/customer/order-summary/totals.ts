@@ -3,6 +3,7 @@ import type { NewOrder } from '../../../orders/order';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { OrderService } from '../../../orders/order.service';
 import { itemsTax, listPrice } from '../../../orders/order';
+import { MultiRegionService } from '../../../regions/multi-region.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { CheckoutContext, PricedOrder } from './checkout';
 import type { DeliveryChoices } from './delivery';
@@ -41,6 +42,7 @@ export class Totals {
   private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
   private readonly orders = inject(OrderService);
+  private readonly regions = inject(MultiRegionService);
 
   readonly showPriceInfoLoader = computed(() => !this.checkout.offer());
   /** Whether the prices of the current choices are being calculated. Until then, the previous ones may be shown. */
@@ -111,7 +113,7 @@ export class Totals {
     this.asked = asked;
     this.isAsking.set(true);
     const offer = await this.deliverySettings
-      .getOrderPaymentDetails<PricedOrder>(choices)
+      .getOrderPaymentDetails<PricedOrder>({ ...choices, ...(await this.regions.chosenForOrder()) })
       .catch(() => undefined);
     // Ignore the response if the customer has changed something meanwhile.
     if (this.asked !== asked) return;

@@ -40,9 +40,12 @@ export default class RegionChoice {
     if (this.regions.length === 0 || this.shared.regionEvSubscribed) return;
     this.shared.regionEvSubscribed = true;
     if (this.session.role() !== 'user') return;
-    if (!region) await this.openRegionModal('not_close');
-    else if (!this.regions.some(({ id }) => id === region.id)) {
-      await this.openRegionModal('region_deleted');
+    if (!region) return this.openRegionModal('not_close');
+    const now = this.regions.find(({ id }) => id === region.id);
+    if (!now) await this.openRegionModal('region_deleted');
+    else if (now.name !== region.name) {
+      await this.memory.set(storedRegion, { ...region, name: now.name });
+      this.showItsGoods();
     }
   }
 
