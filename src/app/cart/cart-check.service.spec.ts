@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import type { Product } from '../catalogue/product';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
+import { SharedService } from '../core/dialogs/shared.service';
+import { LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
@@ -27,6 +29,7 @@ vi.mock('firebase/firestore', async (original) =>
 
 let check: CartCheckService;
 let subRole: string;
+const tell = vi.fn();
 const environment = { priceForRetail: true, membership: true, subscriptionFeature: true };
 
 beforeEach(() => {
@@ -39,6 +42,8 @@ beforeEach(() => {
       { provide: ServerFunctions, useValue: {} },
       { provide: ConfigService, useValue: { environment, getEnvFromDB: vi.fn() } },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
+      { provide: LabelService, useValue: { text: String } },
+      { provide: SharedService, useValue: { presentAnswer: tell } },
       { provide: MultiRegionService, useValue: { sells: async () => true } },
     ],
   });
@@ -113,9 +118,17 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   store.products ??= {};
   const result = await check.compareCartWithUpdatedCart([line]);
   expect(result.cartUpdated).toBe(cartUpdated);
+  expect(result.gone).toEqual(expected ? [] : [line]);
   expect(result.cartList).toEqual(
     expected ? [expect.objectContaining({ ...expected, commentMsg: line.commentMsg })] : [],
   );
+});
+
+it('names the products and variants that were deleted', async () => {
+  await check.tellGone([]);
+  expect(tell).not.toHaveBeenCalled();
+  await check.tellGone([teaLine, riceLine]);
+  expect(tell).toHaveBeenCalledWith('USER_CART.no_longer_sold', 'Tea\nRice (1 kg)');
 });
 
 it('gives retailers their own price', async () => {
@@ -135,7 +148,7 @@ it('gives retailers their own price', async () => {
 it('keeps the cart as it is while offline', async () => {
   store.products = undefined;
   const result = await check.compareCartWithUpdatedCart([teaLine, riceLine]);
-  expect(result).toEqual({ cartList: [teaLine, riceLine], cartUpdated: false });
+  expect(result).toEqual({ cartList: [teaLine, riceLine], gone: [], cartUpdated: false });
 });
 
 it("updates a subscription to the product's current price", async () => {

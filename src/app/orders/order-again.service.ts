@@ -28,7 +28,9 @@ export class OrderAgainService {
     const checked = await this.busy.answer(() =>
       this.cartCheck.compareCartWithUpdatedCart(products),
     );
-    for (const line of checked?.cartList ?? []) {
+    if (!checked) return;
+    await this.cartCheck.tellGone(checked.gone);
+    for (const line of checked.cartList) {
       if (line.orderType === 'membership' || this.cart.productAlreadyAddedToCart(line)) continue;
       await this.cart.addProductToCart(withoutOrder(line));
     }

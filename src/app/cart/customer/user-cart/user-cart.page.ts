@@ -185,17 +185,18 @@ export default class UserCartPage {
     };
   }
 
-  /** Updates the lines from the catalogue, and removes products that don't exist any more. */
+  /** Updates the lines from the catalogue, and removes products that don't exist any more, and says which. */
   private async processcart(): Promise<void> {
     const lines = this.cart.cartProducts();
     this.cartBtnLoader.set(true);
-    const { cartList, cartUpdated } = await this.check.compareCartWithUpdatedCart(lines);
+    const { cartList, gone, cartUpdated } = await this.check.compareCartWithUpdatedCart(lines);
     this.cart.refresh(cartList);
     for (const { id } of lines) {
       if (!cartList.some((line) => line.id === id)) this.cart.deleteCartProduct(id);
     }
     this.isCartUpdated.set(cartUpdated);
     this.cartBtnLoader.set(false);
+    await this.check.tellGone(gone);
   }
 
   /** Returns the line's problem, unless the label on its picture already says it. */

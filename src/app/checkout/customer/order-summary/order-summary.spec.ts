@@ -128,7 +128,10 @@ async function openCheckout(): Promise<Checkout> {
       { provide: AdminSettingsService, useValue: { getPaymentInfoData: async () => ({}) } },
       {
         provide: CartCheckService,
-        useValue: { compareCartWithUpdatedCart: async (cartList: object) => ({ cartList }) },
+        useValue: {
+          compareCartWithUpdatedCart: async (cartList: object) => ({ cartList, gone: [] }),
+          tellGone: done,
+        },
       },
       { provide: ConfigService, useValue: { environment: {} } },
       {
