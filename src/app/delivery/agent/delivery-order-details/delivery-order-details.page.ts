@@ -151,24 +151,30 @@ export default class DeliveryOrderDetailsPage {
     if (!(await this.keepProof())) return;
     const { id } = this.order.value()!;
     const isDone = await this.busy.while(() => this.delivery.dispacthOrderByAgent(id));
-    if (isDone) this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_dispatched_msg'));
+    if (isDone)
+      await this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_dispatched_msg'));
   }
 
   protected async onClickDelivered(): Promise<void> {
     if (!(await this.keepProof())) return;
     if (!(await this.delivery.deliverOrderByAgent(this.order.value()!))) return;
-    this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_delivered_msg'));
+    await this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_delivered_msg'));
   }
 
   protected async receiveCash(): Promise<void> {
     if (!(await this.keepProof())) return;
     if (!(await this.delivery.receiveCash(this.order.value()!))) return;
-    this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.payment_status_changed_successfully'));
+    const done = this.labels.text('DELIVERY_ORDER_DETAILS.payment_status_changed_successfully');
+    await this.leaveWith(done);
   }
 
-  /** Shows the message and then opens the agent's orders, where they continue with the next one. */
-  protected leaveWith(message: string): void {
-    const next = () => this.nav.navigateRoot('tabs/tabs/delivery-orders');
-    void this.shared.showAlert(message, next);
+  /**
+   * Shows the message and then opens the agent's orders, where they continue with the next one. If the signature or the note can't
+   * be saved, the agent stays here.
+   */
+  protected async leaveWith(message: string): Promise<void> {
+    const isKept = await this.keepProof();
+    const next = () => isKept && this.nav.navigateRoot('tabs/tabs/delivery-orders');
+    await this.shared.showAlert(message, next);
   }
 }

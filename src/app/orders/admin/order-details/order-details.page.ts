@@ -248,8 +248,15 @@ export default class OrderDetailsPage {
   }
 
   protected async receiveCash(): Promise<void> {
-    if (await this.steps.receiveCash(this.stored.value()!))
-      await this.leaveWith('payment_status_changed_msg');
+    if (!(await this.steps.receiveCash(this.stored.value()!))) return;
+    const list = this.listPage();
+    if (!list || !this.unsaved.isChanged()) return this.leaveWith('payment_status_changed_msg');
+    await this.shared.presentAnswer(
+      '',
+      this.labels.text('ORDER_DETAILS.payment_status_changed_msg'),
+    );
+    // Unlike `leaveWith`, this asks before the typed dispatch message is lost.
+    await this.nav.navigateBack(list);
   }
 
   protected async returnOrder(): Promise<void> {
@@ -286,8 +293,11 @@ export default class OrderDetailsPage {
 
   /** Shows the message, and then the list of orders if the user may open it. */
   private async leaveWith(done: KeyOf<'ORDER_DETAILS'>): Promise<void> {
-    const next = this.mayOpen('admin-orders') ? 'tabs/tabs/admin-orders' : undefined;
-    await this.shared.presentAlert(this.labels.text(`ORDER_DETAILS.${done}`), next);
+    await this.shared.presentAlert(this.labels.text(`ORDER_DETAILS.${done}`), this.listPage());
+  }
+
+  private listPage(): string | undefined {
+    return this.mayOpen('admin-orders') ? 'tabs/tabs/admin-orders' : undefined;
   }
 
   protected async tell(done: KeyOf<'ORDER_DETAILS'>): Promise<void> {
