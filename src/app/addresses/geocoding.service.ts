@@ -39,8 +39,8 @@ export class GeocodingService {
   }
 
   /**
-   * Returns what an address form needs to know about a location, with its coordinates. Leaves out unknown fields, and returns
-   * undefined if there is no address at all.
+   * Returns what an address form needs to know about a location, with its coordinates. Unknown fields are empty, so that they
+   * replace those of another place, and the form asks for them. Returns undefined if there is no address at all.
    */
   @logged()
   async findAddressAt(location: LatLng): Promise<Partial<UserAddress> | undefined> {
@@ -57,11 +57,12 @@ export class GeocodingService {
     const served = countries.find(({ countryName }) => isSame(countryName, country));
     return {
       ...location,
-      ...(address && { address }),
-      ...(city && { city }),
-      ...(state && { state: name, stateCode: code }),
-      ...(pincode && { pincode }),
-      ...(served && { country: served.countryName }),
+      address,
+      city,
+      state: name,
+      stateCode: code,
+      pincode,
+      country: served?.countryName ?? '',
     };
   }
 }

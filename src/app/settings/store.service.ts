@@ -7,6 +7,7 @@ import { ConfigService } from '../core/config.service';
 import { type Moment, toDate } from '../core/language/dates';
 import type { LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import type { LatLng } from '../core/platform/position';
 import { PhoneMemory } from '../core/phone-memory';
 import { lastingValue } from '../core/stored-value';
 import type { StoreSettings } from './store-settings';
@@ -37,6 +38,12 @@ export class Store {
     const { shopInactive, inactiveMsg } = this.settings();
     return shopInactive ? inactiveMsg || labels.text('SHARED.shop_closed') : undefined;
   };
+
+  /** Undefined if the owner hasn't entered where the store is. */
+  readonly location = computed<LatLng | undefined>(() => {
+    const { lat, lng } = this.settings().storeAddress ?? {};
+    return typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : undefined;
+  });
 
   readonly name = computed(() => this.settings().storeName || this.environment.storeName);
 

@@ -21,7 +21,6 @@ import { MapComponent } from '../../../core/ui/map/map.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { dial } from '../../../core/platform/browser';
 import { navigateTo } from '../../../core/platform/maps-app';
-import type { LatLng } from '../../../core/platform/position';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -61,10 +60,9 @@ export default class ContactPage {
 
   protected readonly pageData = new AsyncValue(() => this.contact.getFaqData());
   /** The store's location for the map; undefined if it isn't set or the map is turned off. */
-  protected readonly place = computed<LatLng | undefined>(() => {
-    const { lat, lng } = this.shop.settings().storeAddress ?? {};
-    return this.pageData.value()?.location?.active && lat && lng ? { lat, lng } : undefined;
-  });
+  protected readonly place = computed(() =>
+    this.pageData.value()?.location?.active ? this.shop.location() : undefined,
+  );
 
   protected readonly marker = 'assets/img/map-marker.png';
 
