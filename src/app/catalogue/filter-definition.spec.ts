@@ -3,6 +3,7 @@ import {
   type AppliedFilters,
   matchesFilters,
   noPriceLimit,
+  withChosenFilters,
 } from './filter-definition';
 import type { Product } from './product';
 
@@ -62,4 +63,13 @@ it('shows products without a price unless the customer sets a price limit', () =
   const gift: Product = { prodName: 'Gift' };
   expect(matchesFilters(gift, open)).toBe(true);
   expect(matchesFilters(gift, { ...open, priceRange: { lower: 1, upper: 100 } })).toBe(false);
+});
+
+it("keeps a product's values that the staff couldn't see when they chose others", () => {
+  const before = { Season: ['Summer'], Material: ['Cotton', 'Linen'], Diet: ['Vegan'] };
+  const choices = [{ ...choice('Material', 'Wool'), active: true }, choice('Diet', 'Vegan')];
+  expect(withChosenFilters(before, choices)).toEqual({
+    Season: ['Summer'],
+    Material: ['Linen', 'Wool'],
+  });
 });

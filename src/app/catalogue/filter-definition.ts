@@ -25,6 +25,26 @@ export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
   values: { value: string; isChecked: boolean }[];
 }
 
+/**
+ * Returns a product's values after the staff have chosen among these filters. Keeps what they couldn't see: filters that are
+ * switched off, and values that a filter no longer has.
+ */
+export function withChosenFilters(
+  before: Record<string, string[]> = {},
+  choices: AdminFilterChoice[],
+): Record<string, string[]> {
+  const shown = choices.map(({ name }) => name);
+  const hidden = Object.entries(before).filter(([name]) => !shown.includes(name));
+  const chosen = choices
+    .filter(({ active }) => active)
+    .map(({ name, values }): [string, string[]] => {
+      const unlisted = before[name]?.filter((value) => !values.some((one) => one.value === value));
+      const ticked = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
+      return [name, [...(unlisted ?? []), ...ticked]];
+    });
+  return Object.fromEntries([...hidden, ...chosen]);
+}
+
 /** Returns the list with one entry's `key` switched on or off. */
 export const withToggledEntry = <Key extends string, T extends Record<Key, boolean>>(
   list: T[],

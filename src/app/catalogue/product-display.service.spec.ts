@@ -8,31 +8,42 @@ import { MultiRegionService } from '../regions/multi-region.service';
 import type { Product } from './product';
 import { ProductDisplayService } from './product-display.service';
 
-const store = vi.hoisted(() => ({ regions: undefined as object | undefined }));
+const store = vi.hoisted(() => ({
+  settings: undefined as object | undefined,
+  activeRegions: [] as object[],
+}));
 
 vi.mock('firebase/firestore', async (original) =>
   Object.assign({}, await original<object>(), {
     collection: () => ({}),
     doc: () => ({}),
-    getDoc: async () => ({ data: () => store.regions }),
+    query: () => ({}),
+    where: () => ({}),
+    getDoc: async () => ({ data: () => store.settings }),
+    getDocsFromServer: async () => ({ docs: store.activeRegions }),
   }),
 );
 
 const centre = { id: 'centre', name: 'Centre' };
+const stored = { id: 'centre', data: () => centre };
 
-it.each([
+it.each<
+  [string, boolean, object | undefined, string | undefined, object | null, string, object[]?]
+>([
   ['a customer', true, { active: true }, 'user', centre, 'centre'],
   ['a guest who chose a region', true, { active: true }, undefined, centre, 'centre'],
   ['an administrator', true, { active: true }, 'admin', centre, ''],
   ['a customer outside all regions', true, { active: true }, 'user', null, ''],
+  ['a customer after all regions were closed', true, { active: true }, 'user', centre, '', []],
   ['a customer while regions are off', true, { active: false }, 'user', centre, ''],
   ['a customer of a store without regions', true, undefined, 'user', centre, ''],
   ['a customer of an app without regions', false, { active: true }, 'user', centre, ''],
 ])(
   'limits the catalogue to the right region for %s',
-  async (...[, multiRegion, feature, role, region, id]) => {
-    const stored: Record<string, unknown> = { region };
-    store.regions = feature;
+  async (...[, multiRegion, feature, role, region, id, regions = [stored]]) => {
+    const memory: Record<string, unknown> = { region };
+    store.settings = feature;
+    store.activeRegions = regions;
     TestBed.configureTestingModule({
       providers: [
         { provide: ConfigService, useValue: { environment: { multiRegion } } },
@@ -40,7 +51,7 @@ it.each([
         { provide: LogglyLoggerService, useValue: {} },
         {
           provide: PhoneMemory,
-          useValue: { get: async (key: string) => stored[key], set: async () => {} },
+          useValue: { get: async (key: string) => memory[key], set: async () => {} },
         },
         { provide: Session, useValue: { role: () => role } },
       ],

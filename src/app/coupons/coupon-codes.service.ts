@@ -12,7 +12,6 @@ import {
   doc,
   getDoc,
   getDocsFromServer,
-  limit,
   orderBy,
   query,
   where,
@@ -25,6 +24,7 @@ import { showAmount } from '../core/language/money';
 import { Session } from '../core/session';
 import { readSettings } from '../core/data/stored-settings';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
+import { expectUniqueName } from '../core/data/unique-name';
 import { deleteOnline, runTransaction, updateOnline } from '../core/data/online-writes';
 import {
   type AppliedCoupon,
@@ -70,12 +70,7 @@ export class CouponCodesService {
   /** Saves a new coupon. Fails if another coupon has the same name. */
   @logged(rethrow)
   async addNewCouponCode(edit: RecordEdit<CouponCode>, coupon: EditedCoupon): Promise<void> {
-    const sameName = query(this.codes, where('name', '==', coupon.name), limit(2));
-    const found = await getDocsFromServer(sameName);
-    if (found.docs.some(({ id }) => id !== edit.id)) {
-      const code = coupon.name;
-      throw new UserFacingError(this.labels.text('ADD_COUPON_CODES.already_exists', { code }));
-    }
+    await this.expectUniqueCode(edit.id, coupon.name);
     await edit.save(doc(this.codes, edit.id), {
       ...coupon,
       usage: 0,
@@ -85,9 +80,17 @@ export class CouponCodesService {
     });
   }
 
+  /** Changes a coupon. Fails if another coupon has the same name. */
   @logged(rethrow)
   async editCouponCode(edit: RecordEdit<CouponCode>, coupon: EditedCoupon): Promise<void> {
+    await this.expectUniqueCode(edit.id, coupon.name);
     await edit.save(doc(this.codes, edit.id), coupon);
+  }
+
+  /** Customers type the code, so it must belong to one coupon only. */
+  private expectUniqueCode(id: string, name: string): Promise<void> {
+    const taken = this.labels.text('ADD_COUPON_CODES.already_exists', { code: name });
+    return expectUniqueName(this.codes, { id, name, taken });
   }
 
   @logged(rethrow)

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { AppliedFilters } from '../catalogue/filter-definition';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
+import { LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { FilteredListings } from './filtered-listings.service';
@@ -44,6 +45,7 @@ function listing(engine: object) {
     providers: [
       { provide: Database, useValue: {} },
       { provide: ConfigService, useValue: { environment: { shopProductsLimit: 1 } } },
+      { provide: LabelService, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: SearchClients, useValue: engine },
       {

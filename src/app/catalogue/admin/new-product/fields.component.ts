@@ -27,7 +27,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { VendorService } from '../../../vendors/vendor.service';
-import type { AdminFilterChoice } from '../../filter-definition';
+import { type AdminFilterChoice, withChosenFilters } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 import type { Product } from '../../product';
 import { PricesComponent } from './prices.component';
@@ -128,11 +128,7 @@ export class FieldsComponent {
     const addedFilters = this.product().filters;
     const answer = await this.dialogs.open<FiltersAnswer>(file, { addedFilters });
     if (!answer?.addedFilters.length) return;
-    const chosen = answer.addedFilters.filter(({ active }) => active);
-    const ticked = ({ values }: AdminFilterChoice) =>
-      values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
-    const filters = Object.fromEntries(chosen.map((filter) => [filter.name, ticked(filter)]));
-    this.change({ filters });
+    this.change({ filters: withChosenFilters(addedFilters, answer.addedFilters) });
   }
 
   protected async selectVariantColor(): Promise<void> {
