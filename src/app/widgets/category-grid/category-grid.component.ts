@@ -58,7 +58,7 @@ export class CategoryGridComponent {
     const { id, name = '', isSubcategories } = item;
     const listType = this.listType();
     if (listType !== 'subcategories') {
-      const link = { type: linkTypes[listType], id, name, isSubcategories, serviceData: item };
+      const link = { type: linkTypes[listType], id, name, isSubcategories };
       void this.links.bannerLink({ link });
       return;
     }

@@ -53,7 +53,7 @@ export default class ShopSubcategoriesPage {
   });
 
   protected readonly categoryName = computed<string | undefined>(
-    () => this.state['categoryName'] ?? this.category()?.name,
+    () => this.category()?.name ?? this.state['categoryName'],
   );
 
   constructor() {

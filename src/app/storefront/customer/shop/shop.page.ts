@@ -115,12 +115,13 @@ export default class ShopPage {
   protected readonly header = signal<
     Partial<Pick<Subcategory, 'name' | 'banner' | 'description'>> | undefined
   >(undefined);
+  /** A link may still contain the earlier name of a category or brand. */
   protected readonly wrapperName = computed(
     () =>
       this.state.vendorName ??
+      this.header()?.name ??
       this.state.brandName ??
-      this.state.categoryName ??
-      this.header()?.name,
+      this.state.categoryName,
   );
   protected readonly sort = signal<(typeof sorts)[number]>(sorts[0]);
   protected readonly filters = new ListingFilters(this.state);
