@@ -9,6 +9,7 @@ import {
   enterPersonalDetails,
   newNumber,
   openApp,
+  people,
   signIn,
 } from './people.ts';
 import { test } from './phones.ts';
@@ -87,4 +88,36 @@ test('the quantity of a product with quantity prices can be changed on its page'
   await confirm(page, en.SHARED.data_saved, toCart);
   // The price of one unit is lower if somebody buys three.
   await expect(line).toContainText('₹384.00');
+});
+
+test('a renamed variant stays in the cart, and a deleted product is named', async ({ phone }) => {
+  const [admin, customer] = [await phone(), await phone()];
+  await customer.goto('/product-details;productId=cotton-shirt');
+  await button(customer, en.SHOP_CATEGORIES.add_to_cart).click();
+  const toCart = en.PRODUCT_DETAILS.go_to_cart_alert_btn;
+  await confirm(customer, en.PRODUCT_DETAILS.item_added_to_cart, toCart);
+  const line = customer
+    .locator('app-user-cart .row.top')
+    .filter({ hasText: 'Cotton shirt' })
+    .first();
+  await expect(line).toContainText('S');
+
+  await signIn(admin, people.admin);
+  await admin.goto('/admin-products');
+  await admin.getByText('Cotton shirt').first().click();
+  const editor = admin.locator('app-new-product');
+  await editor.getByLabel('Size', { exact: true }).first().fill('Small');
+  await button(admin, en.SHARED.save).click();
+  await confirm(admin, en.PRODUCT_SERVICE.product_edited_successfully);
+  await customer.reload();
+  await expect(line).toContainText('Small');
+
+  await admin.getByText('Cotton shirt').first().click();
+  await editor.locator('app-page-header').getByLabel(en.SHARED.delete).click();
+  const question = en.NEW_PRODUCT.are_you_sure_you_want_to_delete_this_product;
+  await confirm(admin, question, en.SHARED.delete);
+  await confirm(admin, en.PRODUCT_SERVICE.product_deleted_successfully);
+  await customer.reload();
+  const gone = customer.getByRole('alertdialog').filter({ hasText: en.USER_CART.no_longer_sold });
+  await expect(gone).toContainText('Cotton shirt, Blue (Small)');
 });
