@@ -7,9 +7,11 @@ export function findVariantIndex(
   variants: readonly Pick<PriceRow, 'earlierLabels' | 'weight'>[] = [],
   label?: string,
 ): number {
+  if (label === undefined) return -1;
   const present = variants.findIndex(({ weight }) => weight === label);
-  if (present >= 0) return present;
-  return variants.findIndex(({ earlierLabels }) => earlierLabels?.some((one) => one === label));
+  return present >= 0
+    ? present
+    : variants.findIndex(({ earlierLabels }) => earlierLabels?.includes(label));
 }
 
 /** Returns the variant of `findVariantIndex`. */

@@ -100,7 +100,7 @@ test('a renamed variant stays in the cart, and a deleted product is named', asyn
     .locator('app-user-cart .row.top')
     .filter({ hasText: 'Cotton shirt' })
     .first();
-  await expect(line).toContainText('S');
+  await expect(line).toContainText('Size: S');
 
   await signIn(admin, people.admin);
   await admin.goto('/admin-products');

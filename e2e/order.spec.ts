@@ -75,6 +75,13 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await openOrder(agent, number);
   await agent.getByText(en.DELIVERY_ORDER_DETAILS.user_signature).click();
   await agent.locator('canvas').click();
+  // Saving a message leads back to the list. The signature is saved with it.
+  await agent.getByText(en.DELIVERY_ORDER_DETAILS.custom_msg).click();
+  const proof = agent.locator('app-delivery-proof');
+  await proof.getByRole('textbox').fill('Ring twice');
+  await proof.getByRole('button', { name: en.SHARED.save }).last().click();
+  await confirm(agent, en.DELIVERY_ORDER_DETAILS.custom_msg_saved);
+  await openOrder(agent, number);
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
   const destination = agent.locator('app-delivery-navigation ion-card');
   await expect(destination).toContainText('Asha');

@@ -9,7 +9,7 @@ import { ModalController } from '../core/dialogs/overlay-controllers';
 import { SharedService } from '../core/dialogs/shared.service';
 import { VendorService } from '../vendors/vendor.service';
 import { AddonsService } from './addons.service';
-import type { CartLine } from './cart-line';
+import { type CartLine, cartLineId } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 import { CartService } from './cart.service';
 
@@ -147,6 +147,20 @@ it('adds a product only once if the button is tapped several times', async () =>
   expect(ids()).toEqual(['tea']);
   await settled();
   expect(database.writes).toEqual(['set users/meera/cart/tea']);
+});
+
+it("keeps a renamed variant's line if another variant gets its old label", async () => {
+  const rice = (weight: string) => {
+    const priceList = [{ weight, price: 10, totalQuantity: '' }];
+    return lines.getPriceListCartObj(
+      { id: 'rice', prodName: 'Rice', isPriceList: true, priceList },
+      0,
+    );
+  };
+  phone.set('cart', [{ ...rice('900 g'), id: cartLineId(rice('1 kg')) }]);
+  await cart.setCartProducts();
+  await cart.addProductToCart(rice('1 kg'));
+  expect(cart.cartProducts().map(({ pack }) => pack?.weight)).toEqual(['900 g', '1 kg']);
 });
 
 it('replaces the whole line when the customer chooses a new quantity', async () => {

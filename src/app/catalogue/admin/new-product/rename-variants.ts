@@ -15,7 +15,8 @@ export const noteStoredLabel = (row: PriceListEntry): PriceListEntry => ({
  * ones for carts, orders and bookings. A label that another variant has now isn't kept.
  */
 export function renameVariants(product: Product): Product {
-  const { appointment, priceList = [], priceSlabs, variantGroups } = product;
+  const { appointment, priceList, priceSlabs, variantGroups } = product;
+  if (!priceList) return product;
   const present = new Set(priceList.map(({ weight }) => weight));
   const rows = priceList.map((row) => {
     const earlier = row.earlierLabels?.filter((label) => !present.has(label)) ?? [];
@@ -28,8 +29,6 @@ export function renameVariants(product: Product): Product {
       return stored === weight ? [] : [[stored, weight]];
     }),
   );
-  if (renamed.size === 0) return { ...product, ...(product.priceList && { priceList: rows }) };
-
   const taken = new Set(renamed.values());
   const rename = (label: string) => renamed.get(label) ?? label;
   /** Returns false for what is left of a deleted variant if another variant has got its label. */
