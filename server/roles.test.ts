@@ -18,6 +18,38 @@ test('gives a role to the user who has verified the number, not to one who only 
   await expect(giveRole(host, manager)).rejects.toThrow('may open: admin-orders, ');
 });
 
+test('gives a blocked vendor the work back, with all categories and brands', async () => {
+  const host = new TestHost();
+  await host.accounts.create({ uid: 'vikram', phoneNo: '+919000000001' });
+  await host.db.set('users/vikram', { name: 'Vikram' });
+  const vendor = { phone: '+919000000001', role: 'vendor', pages: [] };
+  const record = 'features/multiVendor/vendors/vikram';
+  await giveRole(host, vendor);
+  expect((await host.db.get(record))!.data).toEqual({
+    name: 'Vikram',
+    phone: '+919000000001',
+    active: true,
+    activeByVendor: true,
+    approveAllProducts: false,
+    createdAt: host.now(),
+  });
+
+  await host.db.update(record, { displayName: 'Pantry', categories: [], brands: [] });
+  await host.db.update('users/vikram', { active: false });
+  await host.db.set('block/vikram', { deleteData: false });
+  await host.settled();
+  expect((await host.db.get(record))!.data).toMatchObject({ active: false });
+  await giveRole(host, vendor);
+  await host.settled();
+  const { data } = (await host.db.get(record))!;
+  expect(data).toMatchObject({ displayName: 'Pantry', active: true });
+  expect(Object.keys(data)).not.toContain('categories');
+  expect(await host.db.get('block/vikram')).toBeUndefined();
+  await host.db.update(record, { categories: ['tea'], brands: [] });
+  await giveRole(host, vendor);
+  expect((await host.db.get(record))!.data).toMatchObject({ categories: ['tea'], brands: [] });
+});
+
 test("makes the user who verifies the owner's number administrator, and keeps existing records", async () => {
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
