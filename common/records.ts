@@ -491,6 +491,7 @@ export interface ParcelRecord<Time> {
   /** In kilograms; 0 if the customer didn't enter it. */
   weight: number;
   delivery: { cost: number; agentId?: string };
+  cancelData?: { reason: string };
 }
 
 // ---- chat

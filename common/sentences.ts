@@ -7,6 +7,8 @@ const sentences = {
   paymentInWallet: "Your payment couldn't be used. The money is in your wallet now.",
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',
   noAgent: 'No delivery agent available',
+  parcelCancelled:
+    'Your parcel {{number}} was cancelled, because there is no delivery agent. The money is in your wallet now.',
   walletTooLow: 'Wallet balance too low',
   serviceDone: 'We have completed your request for {{service}}',
   serviceWish: 'I have sent a request for {{service}}',

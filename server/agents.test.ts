@@ -35,3 +35,15 @@ it('shows the location of an agent to a customer only while the agent is on the 
   expect(await position()).toBeUndefined();
   expect(await move(28.67)).toBeUndefined();
 });
+
+it('gives no orders to a blocked agent', async () => {
+  const shop = await openTestStore();
+  await shop.db.update('users/dev', { active: false });
+  await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev' });
+  await shop.order('o1');
+  expect((await shop.read('orders/o1'))!['deliveryAgentId']).toBeUndefined();
+  const chosen = { orderDocId: 'o1', agentId: 'dev' };
+  expect(await shop.call('orders-assignAgent', chosen, 'anita')).toMatchObject({
+    why: 'wrongAgent',
+  });
+});

@@ -75,7 +75,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
     // register the order again: that assigns the customer's usual agent.
     if (before && !needsDelivery(before)) await registerOrder(host, id);
     const numbered = await host.db.get<Order>(`orders/${id}`);
-    if (numbered) await offerToNearbyAgents(host, id, numbered.data);
+    if (numbered) await offerToNearbyAgents(host, id, numbered.data, before?.deliveryAgentId);
   }
   if (before && isOpenToAgents(before) && isOpenToAgents(order))
     await updateOffers(host, id, before, order);

@@ -8,7 +8,6 @@ export type PickDropSettings = Settings<'features/pickDrop'>;
 
 export interface PickDropOrder extends ParcelRecord<Moment> {
   id: string;
-  cancelData?: { reason: string };
 }
 
 export type PickDropStatus = PickDropOrder['status'];
