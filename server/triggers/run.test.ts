@@ -299,6 +299,41 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     },
   ],
   [
+    'stops the sale of products when their vendor gets another role',
+    [
+      ['anita', 'users/rahul', { role: 'vendor' }],
+      ['anita', 'features/multiVendor/vendors/rahul', { name: 'Pantry', active: true }],
+      ['', 'products/tea', { vendorId: 'rahul' }],
+      ['anita', 'users/rahul', { role: 'deliveryAgent' }],
+    ],
+    {
+      'users/rahul': { role: 'deliveryAgent' },
+      'features/multiVendor/vendors/rahul': { active: false },
+      'products/tea': { inactiveByVendor: true },
+    },
+  ],
+  [
+    'gives a former vendor the role back when the staff switch the record on',
+    [
+      ['', 'users/rahul', { role: 'deliveryAgent' }],
+      ['', 'users/sara', { role: 'vendor' }],
+      ...['rahul', 'manoj', 'sara'].flatMap((uid): Written[] => {
+        const path = `features/multiVendor/vendors/${uid}`;
+        return [
+          ['', path, { name: 'Pantry', active: false }],
+          ['anita', path, { active: true }],
+        ];
+      }),
+    ],
+    {
+      'users/rahul': { role: 'vendor' },
+      'users/manoj': { role: 'manager' },
+      'features/multiVendor/vendors/manoj': { active: true },
+      // Sara is blocked.
+      'features/multiVendor/vendors/sara': { active: false },
+    },
+  ],
+  [
     "moves a vendor's record to the vendor's account, and updates the products",
     [
       ['', 'products/tea', { vendorId: 'new' }],

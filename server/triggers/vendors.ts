@@ -121,6 +121,37 @@ async function dismiss(host: Host, id: string): Promise<void> {
   });
 }
 
+/** Stops the sale of a vendor's products when the vendor is blocked, deletes their account or gets another role. */
+const formerVendor: Trigger = {
+  on: 'users/{uid}',
+  async run(host, { before, written, after, params: { uid = '' } }) {
+    const isBlocked = after?.data['active'] === false;
+    const [had, got, has] = [before, written, after].map((user) => user?.data['role']);
+    if (!isBlocked && (had !== 'vendor' || got === 'vendor' || has === 'vendor')) return;
+    await host.db.transaction(async (documents) => {
+      const record = await documents.get<Vendor>(`${VENDORS}/${uid}`);
+      if (record && record.data.active !== false) documents.update(record.path, { active: false });
+    });
+  },
+};
+
+/**
+ * Gives somebody the vendor role back when the staff switch their record on again. Managers and administrators keep their role. If
+ * the user is blocked, the record is switched off again.
+ */
+const reinstate = (host: Host, id: string): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const [user, record] = await Promise.all([
+      documents.get<User>(`users/${id}`),
+      documents.get<Vendor>(`${VENDORS}/${id}`),
+    ]);
+    if (!user || !record || record.data.active === false) return;
+    const { active, role = 'user' } = user.data;
+    if (active === false) documents.update(record.path, { active: false });
+    else if (['user', 'deliveryAgent'].includes(role))
+      documents.update(user.path, { role: 'vendor' });
+  });
+
 /** Copies to the user whether the staff have switched off the vendor, because the access rules read only the user. */
 const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
   host.db.transaction(async (documents) => {
@@ -135,6 +166,7 @@ const vendorAccount: Trigger = {
     if (!after) return dismiss(host, id);
     if (await handOver(host, after)) return;
     const vendor = after.data as Vendor;
+    if (before?.data['active'] === false && vendor.active) await reinstate(host, id);
     await keepRights(host, id, vendor.active === false);
     const shown = vendorFieldsOfProduct(vendor);
     const { movedFrom } = vendor;
@@ -159,4 +191,4 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
   }
 }
 
-export const vendorTriggers: Trigger[] = [vendorAccount, newVendor];
+export const vendorTriggers: Trigger[] = [vendorAccount, newVendor, formerVendor];
