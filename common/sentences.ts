@@ -12,6 +12,9 @@ const sentences = {
   walletTooLow: 'Wallet balance too low',
   serviceDone: 'We have completed your request for {{service}}',
   serviceWish: 'I have sent a request for {{service}}',
+  subscriptionEnded: '{{name}} is no longer sold, so your subscription has ended.',
+  subscriptionRefunded:
+    '{{name}} is no longer sold, so your subscription has ended. The money for the remaining deliveries is in your wallet now.',
 };
 
 export type Sentence = keyof typeof sentences;

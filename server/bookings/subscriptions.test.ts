@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { PaymentNote } from '../../common/payment.ts';
+import { fillSentence, type Sentence } from '../../common/sentences.ts';
 import type { SubscriptionInput } from '../../common/subscription-plan.ts';
 import type { Fields } from '../db.ts';
 import { runDaily } from '../triggers/daily.ts';
@@ -46,6 +47,46 @@ it('delivers on the chosen days, and makes up for a pause', async () => {
   await onDay('2026-03-09');
   expect(await days('s1')).toEqual(['06', '13', '16', '20']);
   expect(await shop.db.count('orders')).toBe(1);
+});
+
+it('moves deliveries to the end that were missed while the server was off, but delivers today', async () => {
+  await shop.subscribe('s1', { totalDeliveries: 5 });
+  await onDay('2026-03-06');
+  await onDay('2026-03-10');
+  expect(await days('s1')).toEqual(['06', '10', '11', '12', '13']);
+  expect(await shop.db.count('orders')).toBe(2);
+  expect(await shop.read('subscriptions/s1')).toMatchObject({ orderCreated: 2 });
+});
+
+it.each([
+  ['its customer is blocked', 'users/meera', { active: false }],
+  ['its vendor has stopped', 'features/multiVendor/vendors/vikram', { activeByVendor: false }],
+])('pauses a subscription while %s', async (_, path, changes) => {
+  await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', active: true });
+  await shop.db.update('products/tea', { vendorId: 'vikram' });
+  await shop.subscribe('s1', {});
+  await shop.db.update(path, changes);
+  await shop.settled();
+  await onDay('2026-03-06');
+  expect(await days('s1')).toEqual(['07', '08']);
+  expect(await shop.db.count('orders')).toBe(0);
+});
+
+it.each<[string, PaymentNote | undefined, Sentence]>([
+  ['in cash', undefined, 'subscriptionEnded'],
+  ['from the wallet', { mode: 'wallet', walletAmount: 100 }, 'subscriptionRefunded'],
+])('ends a subscription paid %s if its product was deleted', async (_, payment, told) => {
+  await shop.subscribe('s1', {}, { isCash: !payment });
+  if (payment) await shop.call('bookings-pay', { subscriptionId: 's1', ...payment }, 'meera');
+  await onDay('2026-03-06');
+  await shop.db.delete('products/tea');
+  await onDay('2026-03-07');
+  expect(await shop.read('subscriptions/s1')).toBeUndefined();
+  expect(await shop.db.count('orders')).toBe(1);
+  expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance: payment ? 50 : 100 } });
+  expect(await shop.read('chats/meera/messages/ended-s1')).toMatchObject({
+    message: fillSentence(told, { name: 'Tea' }),
+  });
 });
 
 // The 8th is a Sunday.

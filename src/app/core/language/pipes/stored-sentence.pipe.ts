@@ -12,6 +12,8 @@ const labels: Record<Sentence, Label> = {
   walletTooLow: 'PICK_AND_DROP.recharge_wallet',
   serviceDone: 'SERVICES_FEATURE_SERVICE.service_complete_msg',
   serviceWish: 'SERVICES_FEATURE_SERVICE.service_submit_request_msg',
+  subscriptionEnded: 'USER_SUBSCRIPTIONS.ended_msg',
+  subscriptionRefunded: 'USER_SUBSCRIPTIONS.refunded_msg',
 };
 
 /**
