@@ -10,6 +10,10 @@ export interface Person {
 export const hasPageAccess = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
   role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
 
+/** Whether the staff have blocked a user. Deleted accounts are inactive too, but can't be unblocked. */
+export const isBlocked = ({ active, role }: { active?: boolean; role?: string }): boolean =>
+  active === false && role !== 'gone';
+
 /** Whether a customer sees prices and can buy. Some stores show prices only to customers whom the staff have approved. */
 export const seesPrices = (
   { role = 'user', showPrices }: { role?: string; showPrices?: boolean },

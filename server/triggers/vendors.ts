@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { isBlocked } from '../../common/people.ts';
 import type { VendorRecord } from '../../common/records.ts';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -146,8 +147,8 @@ const reinstate = (host: Host, id: string): Promise<void> =>
       documents.get<Vendor>(`${VENDORS}/${id}`),
     ]);
     if (!user || !record || record.data.active === false) return;
-    const { active, role = 'user' } = user.data;
-    if (active === false) documents.update(record.path, { active: false });
+    const { role = 'user' } = user.data;
+    if (isBlocked(user.data)) documents.update(record.path, { active: false });
     else if (['user', 'deliveryAgent'].includes(role))
       documents.update(user.path, { role: 'vendor' });
   });
