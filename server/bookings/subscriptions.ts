@@ -1,5 +1,6 @@
 // Creates an order for each delivery of a subscription.
 import { noOtherCharges, orderAmounts } from '../../common/order-amounts.ts';
+import { isBlocked } from '../../common/people.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { sendChatMessage } from '../chat.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
@@ -41,7 +42,8 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
         await endSubscription(host, subscription);
         continue;
       }
-      const canDeliver = isServed && !product.inactiveByVendor && !(await isBlocked(host, data));
+      const customer = await readFields<User>(host.db, `users/${data.user.id}`);
+      const canDeliver = isServed && !product.inactiveByVendor && !isBlocked(customer);
       await postpone(host, subscription.path, canDeliver);
       if (canDeliver) await deliverToday(host, subscription);
     } catch (error) {
@@ -54,9 +56,6 @@ async function findProduct(host: Host, { product }: Subscription): Promise<Produ
   const path = productPath({ ...product, productId: product.id });
   return path === undefined ? undefined : (await host.db.get<Product>(path))?.data;
 }
-
-const isBlocked = async (host: Host, { user }: Subscription): Promise<boolean> =>
-  (await readFields<User>(host.db, `users/${user.id}`)).active === false;
 
 /** Removes a subscription whose product was deleted. That refunds the remaining deliveries. */
 async function endSubscription(host: Host, { id, path, data }: Doc<Subscription>): Promise<void> {

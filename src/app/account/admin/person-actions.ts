@@ -68,12 +68,7 @@ export class PersonActions {
   ): Promise<void> {
     const { stored } = assignableRoles.find((given) => given.role === role)!;
     const question = this.labels.text(`ADMIN_ALLUSERS.make_${stored}_question`, { name });
-    const consequence = consequences[before];
-    const text = consequence
-      ? { header: question, message: this.labels.text(consequence) }
-      : { message: question };
-    const choices = { done: this.labels.text('SHARED.okay') };
-    if ((await this.shared.ask({ ...text, choices })).choice !== 'done') return;
+    if (!(await this.isSure(question, 'SHARED.okay', consequences[before]))) return;
     await this.do(
       () => this.directory.changeRole(role, uid),
       this.labels.text(`ADMIN_ALLUSERS.made_${stored}`),
@@ -108,14 +103,23 @@ export class PersonActions {
     }
   }
 
-  async unblockUserConfirm(uid: string, name: string): Promise<void> {
+  async unblockUserConfirm(uid: string, name: string, role?: UserRole): Promise<void> {
     const question = this.labels.text('ADMIN_ALLUSERS.unblock_user_sure_alert_msg', { name });
-    const choices = { done: this.labels.text('ADMIN_ALLUSERS.unblock') };
-    if ((await this.shared.ask({ message: question, choices })).choice !== 'done') return;
+    const hint = role === 'vendor' ? 'ADMIN_ALLUSERS.vendor_stays_off' : undefined;
+    if (!(await this.isSure(question, 'ADMIN_ALLUSERS.unblock', hint))) return;
     await this.do(
       () => this.directory.unblockUser(uid),
       this.labels.text('ADMIN_ALLUSERS.sucessfully_unblocked_the_user'),
     );
+  }
+
+  /** Asks for confirmation. `hint` says what else happens, or what is left to do. */
+  private async isSure(question: string, button: Label, hint?: Label): Promise<boolean> {
+    const text = hint
+      ? { header: question, message: this.labels.text(hint) }
+      : { message: question };
+    const choices = { done: this.labels.text(button) };
+    return (await this.shared.ask({ ...text, choices })).choice === 'done';
   }
 
   private async do(change: () => Promise<void>, outcome: string): Promise<void> {
