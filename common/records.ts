@@ -478,15 +478,22 @@ export interface BookingRecord<Time> {
   invoice?: { url?: string };
 }
 
+/** Where a parcel is picked up or dropped off. Old records only have the first part of the address. */
+interface ParcelPlace extends Pick<AddressRecord, 'city' | 'pincode' | 'state'> {
+  address: string;
+  lat: number;
+  lng: number;
+}
+
 /** A parcel that an agent collects and delivers, `features/pickDrop/orders/{id}`. */
 export interface ParcelRecord<Time> {
   /** The number that people see. */
   orderId?: string;
   createdAt: Time;
   status: 'pending' | 'picked' | 'delivered' | 'cancelled';
-  user: { id: string; name: string };
-  pickup: { address: string; date: string; time: string; lat: number; lng: number };
-  drop: { address: string; lat: number; lng: number };
+  user: { id: string; name: string; phoneNo?: string };
+  pickup: ParcelPlace & { date: string; time: string };
+  drop: ParcelPlace;
   packageDetails: string;
   /** In kilograms; 0 if the customer didn't enter it. */
   weight: number;

@@ -14,6 +14,7 @@ it('gives a parcel to the next agent when its agent leaves, and cancels it if th
   };
   for (const id of ['p1', 'p2']) await shop.call('pickDrop-placeParcel', { id, parcel }, 'meera');
   const path = 'features/pickDrop/orders';
+  expect(await shop.read(`${path}/p1`)).toMatchObject({ user: { phoneNo: '+91 Meera' } });
   await shop.db.update(`${path}/p2`, { status: 'picked' });
   await shop.db.update('users/rahul', { role: 'deliveryAgent' });
 

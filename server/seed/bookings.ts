@@ -190,6 +190,7 @@ function subscriptions(calendar: Calendar): Records {
 }
 
 function parcels(calendar: Calendar): Records {
+  const town = { city: 'New Delhi', state: 'Delhi' };
   const parcel = (status: string, days: number, cost: number, packageDetails: string): Fields => {
     const date = calendar.day(days);
     const [name, month, day, year] = dayText(date, calendar.zone).split(' ');
@@ -197,15 +198,17 @@ function parcels(calendar: Calendar): Records {
       delivery: { cost },
       pickup: {
         address: '8 Rose Street',
+        ...town,
+        pincode: '110001',
         lat: 28.6289,
         lng: 77.2195,
         date: `${name}, ${month} ${day}, ${year}`,
         time: '03:30 PM',
       },
-      drop: { address: '31 Lake View', lat: 28.5245, lng: 77.2066 },
+      drop: { address: '31 Lake View', ...town, pincode: '110017', lat: 28.5245, lng: 77.2066 },
       packageDetails,
       status,
-      user: { id: 'meera', name: nameOf('meera') },
+      user: { id: 'meera', name: nameOf('meera'), phoneNo: phoneOf('meera') },
       weight: 2,
       payment: { completed: true, details: {}, mode: 'wallet' },
       createdAt: date,

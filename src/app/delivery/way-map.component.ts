@@ -19,13 +19,16 @@ import { AgentLocationService } from './agent-location.service';
   selector: 'app-way-map',
   template: `
     @if (isMapShown()) {
-      @if (centre() ?? to() ?? position(); as middle) {
-        <app-map
-          [centre]="middle"
-          [marks]="marks()"
-          [route]="route()"
-          (routeAnswer)="routeAnswered($event)"
-        />
+      <!-- Each destination gets a new map, because a map fits the way into view only once. -->
+      @for (place of [to()]; track place) {
+        @if (place ?? position(); as middle) {
+          <app-map
+            [centre]="middle"
+            [marks]="marks()"
+            [route]="route()"
+            (routeAnswer)="routeAnswered($event)"
+          />
+        }
       }
     }
     @if (to(); as place) {
@@ -56,8 +59,6 @@ import { AgentLocationService } from './agent-location.service';
 export class WayMapComponent {
   /** Undefined if the location of the destination isn't known. */
   readonly to = input.required<LatLng | undefined>();
-  /** Where the map opens. Defaults to the destination. */
-  readonly centre = input<LatLng>();
   /** The section of labels that contains the messages. */
   readonly texts = input.required<'DELIVERY_NAVIGATION' | 'PICKUP_NAVIGATION'>();
   /** Emits the agent's location each time it is measured. */

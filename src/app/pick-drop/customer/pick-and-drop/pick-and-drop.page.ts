@@ -154,7 +154,7 @@ export default class PickAndDropPage {
     );
     if (!result) return;
     this.edits[choice] = result;
-    const at = { address: result.address.address, ...result.latLng };
+    const at = { ...result.address, pincode: String(result.address.pincode), ...result.latLng };
     if (choice === 'pickup') {
       const { pickupDate: date = '', pickupTime: time = '' } = result;
       this.pickupState = result.address.state;
