@@ -50,8 +50,8 @@ const PAGES = [
 ];
 
 /**
- * Gives a user a role; a manager may open only the `pages`. This also unblocks the user, and approves them, for stores that approve each customer.
- * Returns the user's name.
+ * Gives a user a role; a manager may open only the `pages`. This also unblocks the user, and approves them, for stores that approve
+ * each customer. Returns the user's name.
  */
 export async function giveRole(
   host: Pick<Host, 'accounts' | 'db' | 'now'>,

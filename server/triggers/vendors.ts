@@ -126,9 +126,10 @@ async function dismiss(host: Host, id: string): Promise<void> {
 const formerVendor: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, written, after, params: { uid = '' } }) {
-    const isBlocked = after?.data['active'] === false;
+    const isInactive = after?.data['active'] === false;
     const [had, got, has] = [before, written, after].map((user) => user?.data['role']);
-    if (!isBlocked && (had !== 'vendor' || got === 'vendor' || has === 'vendor')) return;
+    const hasNewRole = had === 'vendor' && got !== 'vendor' && has !== 'vendor';
+    if (!isInactive && !hasNewRole) return;
     await host.db.transaction(async (documents) => {
       const record = await documents.get<Vendor>(`${VENDORS}/${uid}`);
       if (record && record.data.active !== false) documents.update(record.path, { active: false });
