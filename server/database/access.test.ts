@@ -109,6 +109,12 @@ const stored: Record<string, Fields> = {
     delivery: { agentId: 'dev' },
     status: 'pending',
   },
+  // Rahul was an agent when he got this parcel.
+  'features/pickDrop/orders/p2': {
+    user: { id: 'meera' },
+    delivery: { agentId: 'rahul' },
+    status: 'picked',
+  },
 };
 
 const rules = await createJudge(stored);
@@ -143,6 +149,7 @@ it.each<[uid: string, path: string, allowed: boolean]>([
   ['rahul', 'products/tea/ratings/rahul', true],
   ['meera', 'products/tea/ratings/rahul', false],
   ['dev', 'features/pickDrop/orders/p1', true],
+  ['rahul', 'features/pickDrop/orders/p2', false],
   ['dev', 'chats/meera', false],
   ['anita', 'ledger/o1', false],
   ['anita', 'orders/o1/unknown/x', false],
