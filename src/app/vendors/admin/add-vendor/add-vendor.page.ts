@@ -67,6 +67,8 @@ export default class AddVendorPage {
     inject(Router).currentNavigation()?.extras.state?.['vendorData'];
   protected readonly vendor = signal(this.vendorData ? shown(this.vendorData) : newVendor());
   private edit = new RecordEdit<Vendor>(this.vendorData);
+  /** Whether the vendor was active when the form was opened or last saved. */
+  private wasActive = this.vendorData?.active !== false;
 
   protected readonly headerText = `ADD_VENDOR.header_text_${this.vendorData?.name ? 2 : 1}`;
 
@@ -84,6 +86,7 @@ export default class AddVendorPage {
     const saved = { ...vendor, name, phone };
     if (!(await this.busy.save(this.unsaved, () => this.vendors.saveVendor(this.edit, saved))))
       return;
+    this.wasActive = vendor.active;
     // Empty the form, so that another vendor can be added.
     if (!this.vendorData) {
       this.vendor.set(newVendor());
@@ -97,8 +100,8 @@ export default class AddVendorPage {
    * become vendors only if the staff confirm it.
    */
   private async mayBeActive({ active, name }: EditedVendor): Promise<boolean> {
-    const { active: wasActive, id } = this.vendorData ?? {};
-    if (!id || wasActive || !active) return true;
+    const { id } = this.vendorData ?? {};
+    if (!id || this.wasActive || !active) return true;
     // Some vendors have no account.
     const user = await this.busy.answer(async () => (await this.users.getUserDetails(id)) ?? {});
     if (!user) return false;
