@@ -46,6 +46,32 @@ export const isCancelledOrRejected = ({ status }: { status: string }): boolean =
 export const hasEndedEarly = (order: { status: string }): boolean =>
   isCancelledOrRejected(order) || order.status === 'Returned';
 
+/** Whether the customer and the store have yet to agree on a quotation. Until then, nothing is reserved or prepared. */
+export const isOpenQuotation = ({
+  orderType,
+  status,
+}: {
+  orderType?: string;
+  status: string;
+}): boolean => orderType === 'quotation' && status === 'Pending';
+
+interface Agreed {
+  autoConfirmOrder?: boolean;
+  orderType?: string;
+  status: string;
+}
+
+/** Whether the order is certain, so that its vendors and its delivery agent can begin to work on it. */
+export const isToPrepare = (order: Agreed): boolean =>
+  !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);
+
+/**
+ * Whether the order is a sale, so that it can get an invoice. A cancelled or rejected order is one only if the store keeps money for
+ * it. The deliveries of subscriptions have no invoices.
+ */
+export const canBeInvoiced = (order: Agreed & { keptAmount?: number }): boolean =>
+  order.orderType !== 'subscription' && (isToPrepare(order) || (order.keptAmount ?? 0) > 0);
+
 /** Whether the delivery agent is on the way with the order. */
 export const isBeingDelivered = (order: { deliveryStatus?: string; status: string }): boolean =>
   order.deliveryStatus === 'inProgress' && order.status === 'Dispatched';

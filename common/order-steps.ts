@@ -5,6 +5,7 @@ import { canStillCancel } from './cancel-window.ts';
 import {
   hasEndedEarly,
   isAwaitingFirstPayment,
+  isOpenQuotation,
   openStatuses,
   type OrderStatus,
   orderStatuses,
@@ -119,14 +120,12 @@ interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   ) => Exclude<OrderStepAnswer, 'yes'> | false | undefined;
 }
 
-const isRequest = ({ orderType, status }: OrderState) =>
-  orderType === 'quotation' && status === 'Pending';
 /** Whether the customer has asked for a quotation and the staff haven't named a price yet. */
 export const isUnpricedQuotation = (order: OrderState) =>
-  isRequest(order) && order.totalAmountToPaid <= 0;
+  isOpenQuotation(order) && order.totalAmountToPaid <= 0;
 /** A quotation can't be dispatched or delivered until the customer or the staff have accepted its price. */
 const isOpenOffer = (order: OrderState) =>
-  isUnpricedQuotation(order) ? 'noPrice' : isRequest(order) && 'Pending';
+  isUnpricedQuotation(order) ? 'noPrice' : isOpenQuotation(order) && 'Pending';
 
 const isPaidInCash = ({ payment }: OrderState) =>
   payment?.completed === true && payment.mode === 'cash';

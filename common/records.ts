@@ -287,7 +287,7 @@ export interface OrderFile {
   /** "generated" when the file can be opened. */
   status?: string;
   url?: string;
-  /** The number of an invoice. */
+  /** The number of an invoice or a credit note. */
   number?: string;
 }
 
@@ -374,6 +374,8 @@ export interface OrderRecord<Time, Line extends LineRecord> {
    * The part of `unavailablePrice` that is still in the total, because the order was paid before these units became unavailable.
    */
   stillInTotal?: number;
+  /** What the store keeps of a cancelled or rejected order for parts of its subscriptions or membership that were used. */
+  keptAmount?: number;
   /** A refund that is paid once the staff confirm the cash that an agent recorded for the order `paidWith`. */
   heldBack?: { amount: number; cash: number; agentId: string; paidWith: string } | null;
   scheduledDate?: Time | '';
@@ -475,7 +477,8 @@ export interface BookingRecord<Time> {
   additionalInfo?: ProductRecord['additionalInfo'] | null;
   /** The number that people see. */
   bookingId?: string;
-  invoice?: { url?: string };
+  invoice?: OrderFile;
+  creditNote?: OrderFile;
 }
 
 /** Where a parcel is picked up or dropped off. Old records only have the first part of the address. */

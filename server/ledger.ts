@@ -24,6 +24,8 @@ export interface Ledger {
    * The part of `received` that only an agent has noted. Until the staff confirm this part, nothing of `received` is refunded.
    */
   withAgent?: number;
+  /** Cash that went back to the customer outside the wallet. It isn't part of `received` any more. */
+  handedBack?: number;
   /** How often money has moved. The keys of wallet movements contain this number, so that each time has its own. */
   round?: number;
 }

@@ -68,7 +68,7 @@ export async function prepareDeliveryPayment(
       cashback: back.cashback,
       // Set even if it is 0. Otherwise `withReceived` would count the delivery's price as cash that has come in addition.
       ...(isPrepaid && { received }),
-      ...(received > 0 && own.order && { paidWith: own.order }),
+      ...(moved > 0 && own.order && { paidWith: own.order, prepaid: moved }),
     };
     documents.set(orderLedgerPath(order), ledger, { merge: true });
   };

@@ -202,6 +202,20 @@ it("keeps the number of an invoice that is made again, and makes none for a subs
   });
 });
 
+it.each<[string, Partial<Order>, string?]>([
+  ['was cancelled', { status: 'Cancelled' }],
+  ['was rejected', { status: 'Rejected' }],
+  ['is an open quotation', { status: 'Pending', orderType: 'quotation' }],
+  ['waits for its first payment', { status: 'Pending', autoConfirmOrder: true }],
+  ['was cancelled, but keeps money', { status: 'Cancelled', keptAmount: 20 }, '1'],
+  ['waits for the store', { status: 'Pending' }, '1'],
+])('gives an invoice number only to a sale: an order that %s', async (_, state, number) => {
+  await shop.order('o1', {}, state);
+  const made = await shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
+  expect(made).toMatchObject(number ? { number } : { status: 'not_generated' });
+  expect(await shop.read('counters/invoices')).toEqual(number && { last: 1 });
+});
+
 it('draws an invoice with an extremely long word quickly', async () => {
   await shop.order('o1', {}, { address: { address: 'x'.repeat(10_000) } });
   const begun = performance.now();

@@ -9,7 +9,7 @@ import { positionOf } from '../orders/checkout.ts';
 import { parseChoices, parseRegion } from '../orders/choices.ts';
 import { findCouponProblem } from '../orders/coupon.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
-import { recordResale as sellOn } from '../orders/after-sale.ts';
+import { recordResale as sellOn } from '../orders/resale.ts';
 import { requestPayment as askToPay } from '../orders/pay-request.ts';
 import { findLimitProblem } from '../orders/refusal.ts';
 import { makeInvoice } from '../orders/invoice.ts';

@@ -2,14 +2,14 @@ import { expect, it } from 'vitest';
 import { roundToCents } from '../../common/money.ts';
 import { hasEndedEarly, isCancelledOrRejected } from '../../common/order-status.ts';
 import type { Refundable } from '../../common/order-steps.ts';
-import type { WalletBalances } from '../../common/payment.ts';
+import { isPaymentReceived, type WalletBalances } from '../../common/payment.ts';
 import { type Ledger, totalHeld } from '../ledger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Bill } from '../papers/bill.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
+import { addUpPapers, invoiceOf } from '../papers/test-papers.ts';
 import type { Order } from '../records.ts';
 import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '../test-store.ts';
-import { createInvoiceBill } from './invoice.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 
 /** The store's products, each with the price of one unit without discounts, and the tax that is added to it. */
@@ -228,7 +228,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
     const { stillInTotal = 0, payment } = order;
     isClose(order.totalAmountToPaid - stillInTotal, 'the total');
     isClose(priceCardTotal(order), 'the price card');
-    isClose(billedSum(createInvoiceBill(head, order, '1')), 'the invoice');
+    isClose(billedSum(invoiceOf(head, order)), 'the invoice');
     const kept = held - (order.heldBack?.amount ?? 0);
     if (payment?.completed) isClose(kept, 'the book');
     else if (payment?.mode === 'cash') isClose(held + payment.details!.amount!, 'the agent');
@@ -365,6 +365,11 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
   const { wallet } = (await shop.read<{ wallet: WalletBalances }>('users/meera'))!;
   const back = wallet.balance + wallet.cashback - outside;
   if (isCancelledOrRejected(order)) expect(back, told.join(', ')).toBeCloseTo(150, 1);
+  if (order.invoice && (hasEndedEarly(order) || isPaymentReceived(order))) {
+    const kept = totalHeld((await shop.read<Ledger>(orderLedgerPath(id)))!);
+    const { total } = await addUpPapers(shop, order);
+    expect(total, `the papers, with ${kept}: ${told.join(', ')}`).toBeCloseTo(kept, 5);
+  }
 }
 
 it('price card, invoice, agent, wallet and ledger show the same amount, whatever happens to an order', async () => {

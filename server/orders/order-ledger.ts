@@ -1,7 +1,6 @@
 // The server's own record of each order: what was really paid, reserved and refunded. Clients can neither read nor write it.
-import { isAwaitingFirstPayment, isCancelledOrRejected } from '../../common/order-status.ts';
 import type { Ledger } from '../ledger.ts';
-import type { Order } from '../records.ts';
+import type { PaperNumbers } from '../papers/store-papers.ts';
 import type { ReservedStock } from './stock.ts';
 
 export interface Slot {
@@ -26,7 +25,7 @@ export interface RewardTerms {
   inviter?: { uid: string; part: number };
 }
 
-export interface OrderLedger extends Ledger {
+export interface OrderLedger extends Ledger, PaperNumbers {
   /** The gateway of the last payment, and the payment's id there. */
   mode?: string;
   ref?: string;
@@ -35,8 +34,6 @@ export interface OrderLedger extends Ledger {
   coupon?: string;
   /** When the products, the time slot and the coupon were reserved, or the customer last began to pay. */
   keptAt?: Date;
-  /** The invoice number. */
-  invoice?: number;
   /** Whether `startMembership` has dealt with the order, which it does only once. */
   isBinding?: boolean;
   /** The rewards that have been credited so far, and how often they were adjusted. */
@@ -52,8 +49,9 @@ export interface OrderLedger extends Ledger {
   offeredTo?: string[];
   /** The agents who have been notified of the offer. They aren't notified again if another agent gives the order back. */
   toldOf?: string[];
-  /** Only for a subscription's delivery: the id of the order whose cash or transfer has paid for it. */
+  /** Only for a subscription's delivery: the id of the order whose money has paid for it, and how much that was. */
   paidWith?: string;
+  prepaid?: number;
   /**
    * The money that has moved to the ledgers of deliveries, for subscriptions that were bought with the order. Each delivery is an
    * order of its own.
@@ -74,11 +72,3 @@ export interface OrderLedger extends Ledger {
 }
 
 export const orderLedgerPath = (order: string) => `ledger/${order}`;
-
-/** Whether the customer and the store have yet to agree on a quotation. Until then, nothing is reserved or prepared. */
-export const isOpenQuotation = ({ orderType, status }: Order): boolean =>
-  orderType === 'quotation' && status === 'Pending';
-
-/** Whether the order is certain, so that its vendors and its delivery agent can begin to work on it. */
-export const isToPrepare = (order: Order): boolean =>
-  !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);

@@ -1,5 +1,5 @@
 // Reserves what an order needs: its products, a place in a delivery time slot, and one use of its coupon.
-import { hasNothingReserved } from '../../common/order-status.ts';
+import { hasNothingReserved, isToPrepare } from '../../common/order-status.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { readCurrentDeliveryRules } from './checkout.ts';
 import { findCouponUseProblem } from './coupon.ts';
-import { isToPrepare, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { lineNames } from './priced-order.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
 import { prepareRestock, prepareStock, withoutUnavailable } from './stock.ts';

@@ -67,6 +67,8 @@ export async function settleOrder(host: Host, id: string): Promise<void> {
     if (!end && !money.isNew && !release) return;
 
     end?.write();
+    const keptAmount = roundToCents((ledger.had ?? 0) + (ledger.onDays ?? 0));
+    if (end && keptAmount > 0) documents.update(order.path, { keptAmount });
     const left = money.write();
     documents.set(orderLedgerPath(id), { ...(release?.(left) ?? left) });
   });

@@ -10,6 +10,7 @@ import { totalHeld } from '../ledger.ts';
 import type { Doc } from '../db.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
+import { addUpPapers, invoiceOf } from '../papers/test-papers.ts';
 import type { Line, Order } from '../records.ts';
 import { runDaily } from '../triggers/daily.ts';
 import {
@@ -20,7 +21,6 @@ import {
   TEA,
   type TestStore,
 } from '../test-store.ts';
-import { createInvoiceBill } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 const ALWAYS = { qty: 99_999, perUser: 99_999, validUpto: '2099-12-31T00:00:00Z' };
@@ -272,9 +272,17 @@ async function checkPapers(shop: TestStore, orders: Doc<Order>[], why: string): 
       const price = totalAmountToPaid - stillInTotal + (order.heldBack?.amount ?? 0);
       expect(held, `${id} is paid with: ${why}`).toBeCloseTo(price, 1);
     }
-    if (isCancelledOrRejected(order) || order.orderType === 'subscription' || !totalAmountToPaid)
-      continue;
-    const invoice = Number(createInvoiceBill(head, order, '1').totals.at(-1)![1]);
+    if (order.orderType === 'subscription') continue;
+    if (order.invoice && (hasEndedEarly(order) || isPaymentReceived(order))) {
+      // Each delivery of a subscription has a ledger of its own.
+      const books = await shop.db.query<OrderLedger>('ledger');
+      const own = books.filter((book) => book.id === id || book.id.startsWith(`${id}-`));
+      const kept = own.reduce((sum, { data }) => sum + totalHeld(data), 0);
+      const { total } = await addUpPapers(shop, order);
+      expect(total, `the papers of ${id}, with ${kept}: ${why}`).toBeCloseTo(kept, 5);
+    }
+    if (isCancelledOrRejected(order) || !totalAmountToPaid) continue;
+    const invoice = Number(invoiceOf(head, order).totals.at(-1)![1]);
     const total = totalAmountToPaid - stillInTotal;
     for (const sum of [invoice, priceCardTotal(order)])
       expect(Math.abs(sum - total), `${id}, ${sum}, not ${total}: ${why}`).toBeLessThan(0.011);

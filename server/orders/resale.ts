@@ -1,36 +1,11 @@
-// Documents that follow an order later: the credit note for a refund, and the invoice of a customer who resells the products.
+// Customers who sell the ordered products on, and the invoices for their own customers.
 import { type ResaleInput, resaleOrder } from '../../common/resale.ts';
 import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
 import { addressLines, readInvoiceContext } from '../papers/invoice-context.ts';
-import { type Order, readFields } from '../records.ts';
-import { type Invoice, createInvoiceHead } from './invoice.ts';
-import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-
-/** Makes the credit note of a returned order, if it had an invoice and money was refunded. */
-export async function makeCreditNote(host: Host, id: string): Promise<void> {
-  const path = `orders/${id}`;
-  const order = (await host.db.get<Order>(path))?.data;
-  if (!order || order.invoice?.status !== 'generated' || order.creditNote) return;
-  const { returned } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
-  if (!returned) return;
-  const head = await readInvoiceContext(host);
-  const amount = head.money(returned);
-  const bytes = await drawBill({
-    title: 'Credit note',
-    ...createInvoiceHead(head, order, (order.invoice as Invoice).number),
-    columns: [
-      { name: 'Item', width: '*' },
-      { name: 'Amount', width: 90, right: true },
-    ],
-    rows: [[`Refund of order ${head.orderName(order)}, to the wallet`, amount]],
-    totals: [['Total', amount]],
-  });
-  const url = await host.files.write(`${path}/invoice/credit-note.pdf`, bytes, 'application/pdf');
-  await host.db.update(path, { creditNote: { status: 'generated', url } });
-}
+import type { Order } from '../records.ts';
 
 /**
  * Records that a customer has resold the ordered products. Only the first call counts. `makeResaleBill` then makes the invoice.

@@ -1,0 +1,61 @@
+import { hasEndedEarly } from '../../common/order-status.ts';
+import { isPaymentReceived } from '../../common/payment.ts';
+import { totalHeld } from '../ledger.ts';
+import type { Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import { makeCreditNoteFor } from '../papers/credit-note.ts';
+import { invoicesOf, itemsOf } from './billed.ts';
+import { createOrderHead, isInvoicedByVendor, taxNamesFor } from './invoice.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { settleOrder } from './settlement.ts';
+import { type OrderAccount, readOrderLedger } from './worth.ts';
+
+/**
+ * Makes or updates the credit note of an order whose invoices say more than the store has kept: because the order ended early, or a
+ * subscription that was bought with it.
+ */
+export async function makeCreditNote(host: Host, id: string): Promise<void> {
+  // Otherwise, the credit note could leave out a refund that is just being made.
+  await settleOrder(host, id);
+  const places = { path: `orders/${id}`, ledgerPath: orderLedgerPath(id) };
+  await makeCreditNoteFor(host, places, async (documents) => {
+    const account = await readOrderLedger(documents, id);
+    if (account?.order.data.invoice?.status !== 'generated') return undefined;
+    const { order, ledger } = account;
+    const { invoice = {}, payment } = order.data;
+    // The customer still has to pay.
+    if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
+    const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
+    const items = invoices.flatMap(itemsOf);
+    const ofDays = await readRefundsOfDays(documents, account);
+    return {
+      numbers: invoices.map(({ number }) => number),
+      items,
+      // The deliveries of subscriptions have taken their part of the money to their own ledgers.
+      kept: totalHeld(ledger) + (ledger.onDays ?? 0) - ofDays.all,
+      refunded: (payment?.returned ?? 0) + ofDays.toWallet,
+      head: (context, paper) => createOrderHead(context, order.data, paper),
+      taxNames: (context) => taxNamesFor(context, order.data, items),
+    };
+  });
+}
+
+/** Returns the refunds for cancelled deliveries of the order's subscriptions. Each delivery has a ledger of its own. */
+async function readRefundsOfDays(
+  documents: Transaction,
+  { order, ledger: { onDays } }: OrderAccount,
+): Promise<{ all: number; toWallet: number }> {
+  const refunds = { all: 0, toWallet: 0 };
+  if (!onDays) return refunds;
+  const days = await documents.query<OrderLedger>('ledger', {
+    where: [['paidWith', '==', order.id]],
+  });
+  for (const { data } of days) {
+    // Old ledgers don't say how much money they got.
+    if (data.prepaid === undefined) continue;
+    const refund = data.prepaid - totalHeld(data);
+    refunds.all += refund;
+    refunds.toWallet += refund - (data.handedBack ?? 0);
+  }
+  return refunds;
+}
