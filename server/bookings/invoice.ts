@@ -1,10 +1,15 @@
+// Makes the invoice of a booking, and its credit note if the booking is rejected.
+import { roundToCents } from '../../common/money.ts';
 import type { BookingRecord } from '../../common/records.ts';
-import { ledgerPath } from '../ledger.ts';
-import { drawBill } from '../papers/bill.ts';
+import { ledgerPath, totalHeld } from '../ledger.ts';
 import type { Host } from '../host.ts';
-import { joinParts, readInvoiceContext } from '../papers/invoice-context.ts';
-import { prepareNextNumber } from '../orders/register.ts';
+import { type BilledItem, itemTable } from '../papers/billed-items.ts';
+import { makeCreditNoteFor } from '../papers/credit-note.ts';
+import { type InvoiceContext, joinParts, readInvoiceContext } from '../papers/invoice-context.ts';
+import { assignPaperNumber, type PaperHead, storePapers } from '../papers/store-papers.ts';
 import type { PaidLedger } from './payment.ts';
+
+type Booking = BookingRecord<Date>;
 
 /**
  * Makes the invoice of an accepted booking: once it is paid or will be paid in cash, or at once if it needs no payment in the
@@ -12,51 +17,87 @@ import type { PaidLedger } from './payment.ts';
  */
 export async function makeBookingInvoice(host: Host, id: string): Promise<void> {
   const path = `bookings/${id}`;
-  const booking = (await host.db.get<BookingRecord<Date>>(path))?.data;
-  const isAgreed = ['accepted', 'claimed', 'completed'].includes(booking?.status ?? '');
-  if (!booking?.item || booking.invoice || !isAgreed) return;
-  const { item, payment, user } = booking;
-  const isSettled = payment?.completed === true || payment?.mode === 'cash';
-  if (!isSettled && item.allowPayment) return;
-  const number = await host.db.transaction(async (documents) => {
-    const next = await prepareNextNumber(documents, 'invoices');
-    const ledger = await documents.get<PaidLedger>(ledgerPath(path));
-    if (ledger?.data.invoice) return ledger.data.invoice;
-    next.take();
-    documents.set(ledgerPath(path), { invoice: next.number }, { merge: true });
-    return next.number;
+  const booking = (await host.db.get<Booking>(path))?.data;
+  if (!booking?.item || booking.invoice || !isSale(booking)) return;
+  const numbered = await assignPaperNumber(host, 'invoice', ledgerPath(path), async (documents) => {
+    const now = await documents.get<Booking>(path);
+    return now !== undefined && isSale(now.data);
   });
-  const { bill, money, day } = await readInvoiceContext(host);
-  const { charge = 0, name = '' } = payment?.extraChargeOnPayment ?? {};
-  const options = (item.addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
-  const addOns = joinParts(options.map((option) => option.name));
-  const url = await host.files.write(
-    `${path}/invoice/invoice.pdf`,
-    await drawBill({
+  if (!numbered) return;
+  const context = await readInvoiceContext(host);
+  const { number, date = booking.createdAt } = numbered;
+  await storePapers(host, path, async (documents) => {
+    const now = (await documents.get<Booking>(path))?.data;
+    if (!now) return undefined;
+    const bill = {
       title: 'Invoice',
-      ...bill,
-      to: [user?.name ?? '', user?.address?.address ?? '', user?.address?.city ?? ''],
-      facts: [
-        ['Number', String(number)],
-        ['Booking', booking.bookingId ?? ''],
-        ['Date', day(booking.createdAt ?? host.now())],
-      ],
-      columns: [
-        { name: 'Service', width: '*' },
-        { name: 'Price', width: 100, right: true },
-      ],
-      rows: [
-        [item.name ?? '', money(item.price)],
-        ...(addOns ? [[`Add-ons: ${addOns}`, '']] : []),
-        ...(charge ? [[name || 'Payment charge', money(charge)]] : []),
-      ],
-      totals: [
-        ['Tax included', money(item.totalGst ?? 0)],
-        // The invoice doesn't say whether it has been paid: cash may come later, and the booking shows it.
-        ['Total', money(item.price + charge)],
-      ],
-    }),
-    'application/pdf',
-  );
-  await host.db.update(path, { invoice: { url } });
+      ...createHead(context, now, { number: String(number), date }),
+      ...itemTable(context, taxNamesFor(context, now), itemsOf(now)),
+    };
+    return {
+      bills: { invoice: bill },
+      changes: async (fileOf) => ({
+        invoice: { ...(await fileOf('invoice')), number: String(number) },
+      }),
+    };
+  });
 }
+
+export async function makeBookingCreditNote(host: Host, id: string): Promise<void> {
+  const path = `bookings/${id}`;
+  await makeCreditNoteFor(host, { path, ledgerPath: ledgerPath(path) }, async (documents) => {
+    const booking = (await documents.get<Booking>(path))?.data;
+    const ledger = (await documents.get<PaidLedger>(ledgerPath(path)))?.data;
+    if (!booking?.invoice || !ledger?.invoice || booking.status !== 'rejected') return undefined;
+    return {
+      numbers: [String(ledger.invoice)],
+      items: itemsOf(booking),
+      kept: totalHeld(ledger),
+      refunded: booking.payment?.returned ?? 0,
+      head: (context, paper) => createHead(context, booking, paper),
+      taxNames: (context) => taxNamesFor(context, booking),
+    };
+  });
+}
+
+function isSale({ item, payment, status }: Booking): boolean {
+  const isSettled = payment?.completed === true || payment?.mode === 'cash';
+  return (
+    ['accepted', 'claimed', 'completed'].includes(status) && (isSettled || !item?.allowPayment)
+  );
+}
+
+/** Returns the service, its add-ons and the fee for the payment. */
+function itemsOf({ item, payment }: Booking): BilledItem[] {
+  const { name, price, gst, addOns } = item;
+  const rate = gst?.value ?? 0;
+  const options = (addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
+  const ofAddOns = roundToCents(
+    (addOns?.totalPrice ?? 0) + (gst?.isExclusive ? (addOns?.totalGst ?? 0) : 0),
+  );
+  const { charge = 0, name: fee = '' } = payment?.extraChargeOnPayment ?? {};
+  const chosen = `Add-ons: ${joinParts(options.map((option) => option.name))}`;
+  return [
+    { name, rate, total: roundToCents(price - ofAddOns) },
+    ...(options.length > 0 ? [{ name: chosen, rate, total: ofAddOns }] : []),
+    ...(charge ? [{ name: fee || 'Payment charge', rate, total: roundToCents(charge) }] : []),
+  ];
+}
+
+const taxNamesFor = ({ taxType }: InvoiceContext, { item }: Booking): string[] =>
+  item.gst?.value ? [taxType] : [];
+
+const createHead = (
+  { bill, day }: InvoiceContext,
+  { bookingId = '', user }: Booking,
+  { number, date }: Parameters<PaperHead>[1],
+): ReturnType<PaperHead> => ({
+  ...bill,
+  // The name is missing after the customer's data was deleted.
+  to: [user.name ?? '', user.address?.address ?? '', user.address?.city ?? ''],
+  facts: [
+    ['Number', number],
+    ['Booking', bookingId],
+    ['Date', day(date)],
+  ],
+});

@@ -25,6 +25,7 @@ import {
   splitByChoice,
   type StorePaymentRules,
 } from '../orders/payment-rules.ts';
+import type { PaperNumbers } from '../papers/store-papers.ts';
 import type { User } from '../records.ts';
 import { walletBalancesOf } from '../wallet.ts';
 import { type BookingWithSeat, hasSeat, hasTooManySeats } from './seats.ts';
@@ -37,7 +38,7 @@ export interface PaidRecord extends Partial<BookingRecord<Date>> {
   keptAt?: Date;
 }
 
-export interface PaidLedger extends Ledger {
+export interface PaidLedger extends Ledger, PaperNumbers {
   /** The price that was agreed on, and a hash of the request, to recognise retries. */
   price?: number;
   request?: string;
@@ -45,8 +46,6 @@ export interface PaidLedger extends Ledger {
   isPaid?: boolean;
   /** Whether somebody in the store has started to work on the booking. */
   isTouched?: boolean;
-  /** The invoice number. */
-  invoice?: number;
 }
 
 const pathOf = ({ bookingId, subscriptionId }: PaymentNote): string | undefined => {

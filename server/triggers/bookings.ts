@@ -1,4 +1,5 @@
-import { makeBookingInvoice } from '../bookings/invoice.ts';
+import type { BookingRecord } from '../../common/records.ts';
+import { makeBookingCreditNote, makeBookingInvoice } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
 import { prepareNextNumber } from '../orders/register.ts';
@@ -20,10 +21,16 @@ const numbered = (on: string, field: string, letter: string): Trigger => ({
   },
 });
 
-const bookingInvoice: Trigger = {
+const bookingPapers: Trigger = {
   on: 'bookings/{id}',
-  async run(host, { after }) {
-    if (after) await makeBookingInvoice(host, after.id);
+  async run(host, { before, after }) {
+    const booking = after?.data as BookingRecord<Date> | undefined;
+    if (!booking) return;
+    if (!booking.invoice) return makeBookingInvoice(host, after!.id);
+    const earlier = before?.data as BookingRecord<Date> | undefined;
+    const isRefunded = booking.payment?.returned !== earlier?.payment?.returned;
+    if (booking.status === 'rejected' && (isRefunded || !booking.creditNote))
+      await makeBookingCreditNote(host, after!.id);
   },
 };
 
@@ -47,6 +54,6 @@ export const bookingTriggers: Trigger[] = [
   removedSubscription,
   numbered('bookings/{id}', 'bookingId', 'B'),
   numbered('appointments/{id}', 'appointmentId', 'A'),
-  bookingInvoice,
+  bookingPapers,
   cancelledParcel,
 ];

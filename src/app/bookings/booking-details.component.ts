@@ -111,7 +111,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   private readonly bookings = inject(BookingService);
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  private readonly invoices = inject(Invoices);
+  protected readonly invoices = inject(Invoices);
   private readonly labels = inject(LabelService);
   private readonly me = inject(CurrentPerson);
   private readonly shared = inject(SharedService);
@@ -146,10 +146,6 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   protected async doRefresh({ target }: RefresherCustomEvent): Promise<void> {
     this.booking.load();
     await target.complete();
-  }
-
-  protected viewInvoice(): void {
-    this.invoices.viewInvoice(this.booking.value()?.invoice?.url);
   }
 
   /** Pays for a booking that wasn't paid when it was made, or whose payment failed. */
