@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import { readPdf } from '../papers/test-papers.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
@@ -258,7 +259,7 @@ it("asks the customer to pay only once, for the staff and the order's own agent"
   ]);
 });
 
-it('records a resale only once, with its prices', async () => {
+it('records a resale only once, with its prices, and without products that are taken off later', async () => {
   await shop.order('o1');
   const party = { name: 'Zoya', gstNo: '' };
   const address = {
@@ -291,4 +292,10 @@ it('records a resale only once, with its prices', async () => {
     },
   });
   expect(resale!['reseller']).toEqual(party);
+  await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'anita');
+  const { createdAt } = resale!.order;
+  expect(await shop.read('orders/o1')).toMatchObject({
+    resale: { order: { createdAt, products: [{ quantity: 1 }], priceDetails: { resaleAt: 60 } } },
+  });
+  expect(await readPdf(shop, 'orders/o1/invoice/resale.pdf')).toMatch(/Tea 1 .* Total ₹60.00$/);
 });

@@ -1,10 +1,15 @@
 // Customers who sell the ordered products on, and the invoices for their own customers.
-import { type ResaleInput, resaleOrder } from '../../common/resale.ts';
+import { type ResaleInput, resaleOrder, type ResaleRecord } from '../../common/resale.ts';
 import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
-import { drawBill } from '../papers/bill.ts';
+import type { Bill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { addressLines, readInvoiceContext } from '../papers/invoice-context.ts';
+import {
+  addressLines,
+  type InvoiceContext,
+  readInvoiceContext,
+} from '../papers/invoice-context.ts';
+import { storePapers } from '../papers/store-papers.ts';
 import type { Order } from '../records.ts';
 
 /**
@@ -26,16 +31,35 @@ export const recordResale = (
     documents.update(order.path, { resale });
   });
 
-/** Makes the invoice that a reselling customer gives to their own customer. */
+/**
+ * Makes the invoice that a reselling customer gives to their own customer, or updates it after products were taken off the order.
+ */
 export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
-  const order = (await host.db.get<Order>(path))?.data;
-  const resale = order?.resale;
-  if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
-  const { money, day, taxNumber } = await readInvoiceContext(host);
-  const { reseller, customer } = resale;
-  const { priceDetails, products, createdAt } = resale.order;
-  const bytes = await drawBill({
+  const context = await readInvoiceContext(host);
+  await storePapers(host, path, async (documents) => {
+    const order = (await documents.get<Order>(path))?.data;
+    if (!order?.resale?.order) return undefined;
+    const { createdAt, products } = order.resale.order;
+    const prices = products.map(({ resaleAt }) => resaleAt);
+    const sold = { ...resaleOrder(withoutUnavailableUnits(order), prices), createdAt };
+    const resale = { ...order.resale, order: sold };
+    return {
+      bills: { resale: createResaleBill(context, order, resale) },
+      changes: async (fileOf) => ({
+        'resale.order': { ...sold, invoice: await fileOf('resale') },
+      }),
+    };
+  });
+}
+
+function createResaleBill(
+  { money, day, taxNumber }: InvoiceContext,
+  { products: ordered }: Order,
+  { reseller, customer, order }: ResaleRecord<Date>,
+): Bill {
+  const { priceDetails, products, createdAt } = order;
+  return {
     title: 'Invoice',
     from: [reseller.name, taxNumber(reseller.gstNo)],
     to: [
@@ -43,7 +67,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
       ...addressLines({ ...customer.address, address: customer.address?.complete }),
       taxNumber(customer.gstNo),
     ],
-    facts: [['Date', day(createdAt instanceof Date ? createdAt : host.now())]],
+    facts: createdAt ? [['Date', day(createdAt)]] : [],
     columns: [
       { name: 'Item', width: '*' },
       { name: 'Qty', width: 40, right: true },
@@ -53,7 +77,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
     ],
     rows: products
       .map(({ resaleAt, quantity, gstObj }, position) => [
-        order.products[position]?.name ?? '',
+        ordered[position]?.name ?? '',
         String(quantity),
         money(resaleAt),
         money(gstObj?.total ?? 0),
@@ -66,7 +90,5 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
       ['Tax', money(priceDetails.gst)],
       ['Total', money(priceDetails.resaleAt)],
     ],
-  });
-  const url = await host.files.write(`${path}/invoice/resale.pdf`, bytes, 'application/pdf');
-  await host.db.update(path, { 'resale.order.invoice': { status: 'generated', url } });
+  };
 }

@@ -134,7 +134,8 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
     const { paidWith } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
     if (paidWith) await makeCreditNote(host, paidWith);
   }
-  if (order.resale) await makeResaleBill(host, id);
+  const { invoice: bill } = order.resale?.order ?? {};
+  if (bill && (bill.status !== 'generated' || isChanged)) await makeResaleBill(host, id);
 });
 
 /** Returns everything that an order's refund depends on, as text to compare. */
