@@ -90,6 +90,19 @@ export function timesOf(span: TimeSpan): { start: number; end: number } {
   return { start, end: end > start ? end : end + dayInMs };
 }
 
+function doOverlap(one: TimeSpan, other: TimeSpan): boolean {
+  const [a, b] = [timesOf(one), timesOf(other)];
+  return a.start < b.end && b.start < a.end;
+}
+
+/**
+ * Whether a limit or a booking for the time slot `earlier` applies to `slot`. Usually, they are the same. If `earlier` is no longer
+ * one of the present `slots`, it applies to every slot that it overlaps.
+ */
+export const appliesToSlot = (earlier: TimeSpan, slot: TimeSpan, slots: TimeSpan[]): boolean =>
+  isSameSpan(earlier, slot) ||
+  (!slots.some((present) => isSameSpan(present, earlier)) && doOverlap(earlier, slot));
+
 /** What phones need to know about the store's time zone. */
 export interface StoreClock {
   /** For example "Asia/Kolkata". */

@@ -160,6 +160,32 @@ it('counts the existing orders of a time slot that is limited later', async () =
   expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1, orderLimit: 2 }] });
 });
 
+it('applies a limit and earlier orders to the time slots that have replaced theirs', async () => {
+  const [morning, early, late] = [
+    { start: '09:00 AM', end: '12:00 PM' },
+    { start: '09:00 AM', end: '10:00 AM' },
+    { start: '10:00 AM', end: '12:00 PM' },
+  ];
+  const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
+  const choose = async (id: string, scheduledTime: object) => {
+    await shop.order(id, { products: [LAMP] });
+    const time = { id, scheduledDate: '2026-03-06T06:00:00Z', scheduledTime };
+    return (await shop.call('payments-chooseDeliveryTime', time, 'meera'))['status'];
+  };
+  await shop.db.update('products/lamp', { productQty: '' });
+  await shop.db.update('features/delivery', { ...schedule, timeSchedules: [morning] });
+  await shop.db.set(day, { slots: [{ ...morning, orderLimit: 2 }] });
+  expect(await choose('o1', morning)).toBe('success');
+  await shop.db.update('features/delivery', { timeSchedules: [early, late] });
+  expect([await choose('o2', early), await choose('o3', late)]).toEqual(['success', 'failed']);
+
+  await shop.writeAs('anita', day, {
+    slots: [early, late].map((slot) => ({ ...slot, orderLimit: 2 })),
+  });
+  await shop.settled();
+  expect([await choose('o4', late), await choose('o5', early)]).toEqual(['success', 'failed']);
+});
+
 it('gives the best cashback for delivered orders, up to the limit per customer', async () => {
   const rule = { cashback: 20, perUser: 2 };
   await shop.db.set('settings/wallet/cashbacks/a', { ...rule, orderAmount: 100 });

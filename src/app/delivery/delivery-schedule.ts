@@ -1,7 +1,7 @@
 import { type TimeSpan, toLocalTime } from '../../../common/clock.ts';
-import { availableTimeSlots } from '../../../common/delivery-times.ts';
+import { availableTimeSlots, type DeliveryTimes } from '../../../common/delivery-times.ts';
 import { addDays, isSameDay, noonOf, timeSlotDayId } from '../core/language/dates';
-import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
+import type { ManageSlotsDay } from './delivery-settings';
 
 /** A day on which the store delivers. */
 export interface DeliveryDay {
@@ -10,19 +10,25 @@ export interface DeliveryDay {
   free: TimeSpan[];
 }
 
-/** Returns all delivery days under these rules, with the time slots that can be chosen at the time `now`. */
+/**
+ * Returns all delivery days under these rules, with the time slots that can be chosen at the time `now`. `own` is where the order
+ * already has a place.
+ */
 export function availableDeliveryDays(
-  rules: DeliverySettings,
+  rules: DeliveryTimes,
   now: Date,
   limits: (ManageSlotsDay & { id: string })[] = [],
+  own?: { day?: string; time?: TimeSpan },
 ): DeliveryDay[] {
   const today = noonOf(now);
   const days = Array.from({ length: (rules.maxDaysOfDelivery ?? 0) + 1 }, (_, ahead) =>
     addDays(today, ahead),
   );
   return days.flatMap((date) => {
-    const slots = limits.find(({ id }) => id === timeSlotDayId(date))?.slots;
-    const free = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots);
+    const day = timeSlotDayId(date);
+    const slots = limits.find(({ id }) => id === day)?.slots;
+    const agreed = own?.day === day ? own.time : undefined;
+    const free = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots, agreed);
     return free ? [{ date, free }] : [];
   });
 }

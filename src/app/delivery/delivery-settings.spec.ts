@@ -1,12 +1,28 @@
-import { editableSlots } from './delivery-settings';
+import { editableSlots, toStoredSlots } from './delivery-settings';
 
-const window = { start: '09:00 AM', end: '11:00 AM' };
-const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
+const [morning, noon] = [
+  { start: '09:00 AM', end: '11:00 AM' },
+  { start: '11:00 AM', end: '01:00 PM' },
+];
+const open = { active: true, orderLimit: null, orders: 0 };
 
-it('keeps the stored slots that are still offered, and adds new ones as closed', () => {
-  const gone = { start: '11:00 AM', end: '12:00 PM' };
-  const added = { start: '11:00 AM', end: '01:00 PM' };
-  const fresh = { ...added, active: false, orderLimit: 0, orderCreated: 0 };
-  expect(editableSlots([added, window], [{ ...slot, ...gone }, slot])).toEqual([slot, fresh]);
-  expect(editableSlots([added])).toEqual([fresh]);
+it('opens the time slots that customers can choose, and stores an empty limit as none', () => {
+  const limited = { ...morning, active: true, orderLimit: 3, orderCreated: 2 };
+  const edited = editableSlots([noon, morning], [limited]);
+  expect(edited).toEqual([
+    { ...noon, ...open },
+    { ...limited, orders: 2 },
+  ]);
+  expect(toStoredSlots(edited)).toEqual([{ ...noon, active: true }, limited]);
+  expect(toStoredSlots([{ ...noon, ...open, orderLimit: 0 }])).toEqual([
+    { ...noon, active: true, orderLimit: 0 },
+  ]);
+});
+
+it('shows the limits and orders of earlier time slots in those that have replaced them', () => {
+  const earlier = { start: '08:00 AM', end: '10:00 AM', active: false, orderCreated: 2 };
+  expect(editableSlots([morning, noon], [earlier])).toEqual([
+    { ...morning, ...open, active: false, orders: 2 },
+    { ...noon, ...open },
+  ]);
 });

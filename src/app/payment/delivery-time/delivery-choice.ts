@@ -8,7 +8,7 @@ import { hasNothingReserved } from '../../../../common/order-status.ts';
 import { AsyncValue } from '../../core/data/async-value';
 import { timeOn, timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
-import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
+import type { DeliveryChoiceRules, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
 import { isStorePickup } from '../../orders/order';
 import { Store } from '../../settings/store.service';
@@ -25,18 +25,15 @@ export class DeliveryChoice {
       : [];
     return { settings, limits };
   });
-  private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
-  private readonly days = computed(() => {
-    const [day, time] = [this.earlierDay(), this.earlierTime()];
-    const limits = this.rules.value()?.limits ?? [];
-    // If the order still has its place in the time slot that was chosen earlier, that slot never counts as full.
-    const ofOthers = limits.map((limit) =>
-      limit.id === day && this.isReserved()
-        ? { ...limit, slots: limit.slots.filter((slot) => !isSameSpan(slot, time)) }
-        : limit,
-    );
-    return availableDeliveryDays(this.settings(), this.shop.now(), ofOthers);
-  });
+  private readonly settings = computed<DeliveryChoiceRules>(
+    () => this.rules.value()?.settings ?? {},
+  );
+  private readonly days = computed(() =>
+    availableDeliveryDays(this.settings(), this.shop.now(), this.rules.value()?.limits, {
+      day: this.isReserved() ? this.earlierDay() : undefined,
+      time: this.earlierTime(),
+    }),
+  );
   readonly scheduledDates = computed(() =>
     this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
   );

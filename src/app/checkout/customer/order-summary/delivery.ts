@@ -10,7 +10,7 @@ import { wholeAmount } from '../../../core/language/money';
 import { availableDeliveryDays, isSlotAvailable } from '../../../delivery/delivery-schedule';
 import type {
   CustomDeliveryOption,
-  DeliverySettings,
+  DeliveryChoiceRules,
   ManageSlotsDay,
   TimeSchedule,
 } from '../../../delivery/delivery-settings';
@@ -62,7 +62,7 @@ export class DeliveryChoices {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Store);
 
-  private readonly storeSettings = signal<DeliverySettings>({});
+  private readonly storeSettings = signal<DeliveryChoiceRules>({});
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
   private readonly options = signal<CustomDeliveryOption[]>([]);
 
@@ -80,7 +80,7 @@ export class DeliveryChoices {
     const options = this.customDeliveryOptions();
     return options.find(({ id }) => id === this.chosen().option) ?? options.at(0);
   });
-  private readonly settings = computed<DeliverySettings>(() =>
+  private readonly settings = computed<DeliveryChoiceRules>(() =>
     withDeliveryOption(this.storeSettings(), this.option()),
   );
 
