@@ -105,6 +105,17 @@ it.each([
   expect(await shop.db.count('orders')).toBe(0);
 });
 
+it('delivers nothing on a day that the staff have closed, and makes up for it', async () => {
+  const slot = { start: '09:00 AM', end: '12:00 PM' };
+  await shop.db.update('features/delivery', { timeSchedules: [slot] });
+  const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
+  await shop.db.set(day, { slots: [{ ...slot, active: false }] });
+  await shop.subscribe('s1', { totalDeliveries: 2 });
+  await onDay('2026-03-06');
+  expect(await days('s1')).toEqual(['07', '08']);
+  expect(await shop.db.count('orders')).toBe(0);
+});
+
 // In Berlin, the clocks change early on the first Sunday of each case.
 it.each([
   ['late in the evening', '2026-03-27T22:30:00Z', ['29', '05']],
