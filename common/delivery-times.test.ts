@@ -2,10 +2,12 @@ import { expect, it } from 'vitest';
 import { type TimeSpan, toLocalTime, weekdays } from './clock.ts';
 import {
   availableTimeSlots,
+  instantDeliveryHours,
   isClosedDay,
   mustChooseDeliveryTime,
   type TimeSlotLimit,
 } from './delivery-times.ts';
+import type { NumberInput } from './setting-types.ts';
 
 const [early, late] = [
   { start: '09:00 AM', end: '12:00 PM' },
@@ -159,4 +161,30 @@ it.each([
   ['not for subscriptions alone', must, { products: [{ orderType: 'subscription' }] }, false],
 ])('says whether a delivery time is needed: %s', (_case, rules, order, isNeeded) => {
   expect(mustChooseDeliveryTime(rules, order)).toBe(isNeeded);
+});
+
+const soon = { ...today, instantDelivery: { isActive: true, time: 1 } };
+
+it.each<[string, object, NumberInput, string, number | undefined]>([
+  ['if the address is near enough', soon, '0.5', '10:00', 1],
+  ['not if the delivery takes longer than promised', soon, 1.5, '10:00', undefined],
+  ['not if the time to the address is unknown', soon, undefined, '10:00', undefined],
+  ['not after the last delivery time', soon, '0.5', '20:00', undefined],
+  [
+    'at any time if customers choose no time',
+    { ...soon, isDeliverySchedule: false },
+    1,
+    '20:00',
+    1,
+  ],
+  [
+    'not if customers collect their orders',
+    { ...soon, isStoreDelivery: { isActive: false } },
+    1,
+    '10:00',
+    undefined,
+  ],
+])('delivers as soon as possible: %s', (_case, rules, needed, time, hours) => {
+  const now = toLocalTime(`2026-12-23T${time}`);
+  expect(instantDeliveryHours(rules, needed, now)).toBe(hours);
 });

@@ -239,6 +239,18 @@ it("removes ordered products from the cart, so that a second phone can't order t
   expect(await shop.read('users/meera/cart/tea')).toBeUndefined();
 });
 
+it('accepts a delivery as soon as possible only while the store offers it', async () => {
+  const area = { pincode: '110001', active: true, estimatedDeliveryTime: '2' };
+  const soon = { deliveryPincodes: [area], instantDelivery: { isActive: true, time: 2 } };
+  await shop.db.update('features/delivery', { ...schedule, ...soon, lastDeliveryTime: '12:30 PM' });
+  const instantDelivery = { isActive: true, isAvailable: true, time: '2 hrs' };
+  expect(await place({ instantDelivery })).toMatchObject({ status: 'success' });
+  shop.time = new Date(shop.time.getTime() + 60 * 60_000);
+  expect(await place({ instantDelivery, msgId: 'o2' })).toMatchObject({
+    problem: { reason: 'time' },
+  });
+});
+
 it('gives the last place in a time slot to only one of two customers', async () => {
   await shop.db.update('features/delivery', schedule);
   const slots = [{ ...morning, active: true, orderLimit: 1, orderCreated: 0 }];

@@ -4,6 +4,7 @@ import {
   availableTimeSlots,
   canChooseDeliveryTime,
   type DeliveryTimes,
+  instantDeliveryHours,
   isClosedDay,
   mustChooseDeliveryTime,
   type TimeSlotLimit,
@@ -40,6 +41,23 @@ export function deliverySlotOf(
   if (!(scheduledDate instanceof Date) || !scheduledTime || !scheduledTime.start) return undefined;
   const { start, end } = scheduledTime;
   return { day: dayText(scheduledDate, zone), start, end };
+}
+
+/**
+ * Whether a new order can be delivered as soon as possible, if its customer chose that. `needed` is how many hours a delivery to
+ * the address takes.
+ */
+export async function isInstantDeliveryAvailable(
+  host: Host,
+  documents: Transaction,
+  { instantDelivery }: Order,
+  rules: DeliveryTimes,
+  needed?: string,
+): Promise<boolean> {
+  if (!instantDelivery?.isActive) return true;
+  const limits = await limitsOf(documents, dayText(host.now(), host.zone));
+  const now = toLocalTime(host.now(), host.zone);
+  return instantDeliveryHours(rules, needed, now, limits?.data.slots) !== undefined;
 }
 
 /**

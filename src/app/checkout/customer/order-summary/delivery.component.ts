@@ -6,7 +6,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { isSameDay, toLocalDateString } from '../../../core/language/dates';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
-import { Store } from '../../../settings/store.service';
 import type { DeliveryChoices, DeliveryType } from './delivery';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
@@ -95,7 +94,6 @@ export class DeliveryComponent {
   readonly changed = output();
 
   protected readonly labels = labels;
-  protected readonly today = inject(Store).now();
   protected readonly toLocalDateString = toLocalDateString;
   protected readonly isSameDay = isSameDay;
 

@@ -63,8 +63,8 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 /** The checkout: turns the products from the cart or a "Buy now" button into an order. */
 @Component({
   selector: 'app-order-summary',
-  // Save whenever the app goes to the background: the phone may close it there.
-  host: { '(document:visibilitychange)': 'kept.save()' },
+  // Save whenever the app goes to the background: the phone may close it there. When it comes back, the delivery may be too late.
+  host: { '(document:visibilitychange)': 'kept.save(); delivery.readTime()' },
   templateUrl: './order-summary.page.html',
   styleUrl: './order-summary.page.scss',
   imports: [
@@ -209,10 +209,12 @@ export default class OrderSummaryPage {
   /** Tells the customer which choices were replaced, and returns whether any were. The next tap orders what is shown now. */
   private async tellReplaced(): Promise<boolean> {
     const seen = this.seenAddress();
+    const isLater = this.delivery.readTime();
     const isDeleted = seen && this.addressBook.addresses()?.every(({ id }) => id !== seen);
     const reasons = [
       isDeleted ? ('ORDER_SUMMARY.address_deleted' as const) : undefined,
-      this.delivery.whyReplaced(),
+      this.delivery.whyReplaced() ??
+        (isLater ? ('ORDER_SUMMARY.delivery_time_changed' as const) : undefined),
     ].filter((reason) => reason !== undefined);
     this.seenAddress.set(this.checkout.address()?.id);
     if (reasons.length === 0) return false;
