@@ -208,3 +208,17 @@ export function waysToPay(
     custom: custom?.active === true && !isPlanAlone,
   };
 }
+
+/** Whether there is a payment method besides the wallet and the store's gateways. */
+export const hasWayToPay = ({ cash, upiManual, custom }: WaysToPay): boolean =>
+  cash || upiManual || custom;
+
+/** Returns the lines that keep an order from being paid in cash. Empty if the store takes no cash at all. */
+export function linesWithoutCash<Line extends Payable['lines'][number]>(
+  lines: Line[],
+  rules: PaymentRules,
+  plans?: { isCashAllowed?: boolean },
+): Line[] {
+  const takesCash = (some: Line[]) => waysToPay({ lines: some }, rules, plans).cash;
+  return takesCash([]) ? lines.filter((line) => !takesCash([line])) : [];
+}

@@ -35,7 +35,7 @@ export interface OrderProblem {
     | 'least'
     | 'most'
     | 'coupon'
-    /** The store has no payment method for this order. */
+    /** The store has no payment method for this order. `text` names the products that can't be paid in cash, if others can. */
     | 'payment'
     /** The customer already has too many orders that aren't paid. */
     | 'unpaid'

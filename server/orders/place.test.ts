@@ -133,6 +133,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'payment' },
   ],
   [
+    'the store only takes cash, but not for one of the products',
+    { products: [TEA, LAMP], totalAmountToPaid: 500 },
+    { 'products/lamp': { isCod: false }, 'payment/razorpay': { active: false } },
+    { reason: 'payment', text: 'Lamp' },
+  ],
+  [
     'the customer may not see prices yet',
     {},
     { 'settings/environment': { priceReqFeature: true } },

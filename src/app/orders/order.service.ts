@@ -261,7 +261,9 @@ export class OrderService {
       coupon: coupon
         ? this.labels.text(`COUPON_PROBLEMS.${coupon}`, { amount: limit })
         : this.labels.text('SHARED.total_changed_alert'),
-      payment: this.labels.text('SHARED.no_way_to_pay'),
+      payment: text
+        ? this.labels.text('SHARED.no_way_to_pay_for', { products: text })
+        : this.labels.text('SHARED.no_way_to_pay'),
       unpaid: this.labels.text('ORDER_SERVICE.too_many_unpaid_msg'),
       stands: this.labels.text('ORDER_SERVICE.first_order_stands_msg'),
       changed: this.labels.text(why ? `ORDER_NOW.${why}` : 'SHARED.changed_meanwhile'),

@@ -6,6 +6,7 @@ import {
   type WalletBalances,
   calculatePayment,
   feeField,
+  linesWithoutCash,
   splitPayment,
   totalWithoutFee,
   usableWallet,
@@ -85,6 +86,12 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const codAvailable = this.isCodAvailableForCoupon();
     return waysToPay({ lines, codAvailable }, this.paymentInfo(), this.plans());
   });
+  /** The names of the products that keep the order from being paid in cash. Empty if the store takes no cash at all. */
+  readonly namesWithoutCash = computed(() =>
+    linesWithoutCash(this.order()?.products ?? [], this.paymentInfo(), this.plans())
+      .map(({ name }) => name)
+      .join(', '),
+  );
   /** The largest part of the order that can be paid in cash, in per cent. */
   readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
   /** Whether the customer pays a part now and the rest in cash. */
