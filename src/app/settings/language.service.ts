@@ -39,9 +39,10 @@ export class LanguageService {
     await this.update([{ id, sortedAt: changedDate }]);
   }
 
-  /** Makes a language the default. `languages` must include the previous default. */
+  /** Makes a language the default instead of the previous one, even if customers can no longer choose that. */
   @logged(rethrow)
-  async makeDefault(id: string, languages: Language[]): Promise<void> {
+  async makeDefault(id: string): Promise<void> {
+    const languages = await this.getAvaialbleLanguages();
     await this.update(
       languages.map((language) => ({ id: language.id, isDefault: language.id === id })),
     );

@@ -71,8 +71,7 @@ export default class AllLanguagesPage {
   }
 
   protected makeDefault({ id, langName }: Language): Promise<void> {
-    const save = () => this.service.makeDefault(id, this.languages() ?? []);
-    return this.settle(save, langName, 'make_default_success_msg');
+    return this.settle(() => this.service.makeDefault(id), langName, 'make_default_success_msg');
   }
 
   protected deleteLang({ id, langName }: Language): Promise<void> {
