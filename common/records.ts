@@ -570,6 +570,9 @@ export interface RegionRecord {
   active: boolean;
   /** Where the region delivers; everywhere if missing. */
   pincodes?: number[];
+  /** The centre of the region, for stores in which the phone's location decides. */
+  position?: { lat: number; lng: number };
+  radiusKm?: number;
   vendorId?: string;
 }
 

@@ -3,7 +3,7 @@ import type { Coupon, RegionRecord } from '../../common/records.ts';
 import type { ResaleInput } from '../../common/resale.ts';
 import { roundToCents } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
-import type { Caller, Host, Position } from '../host.ts';
+import type { Caller, Host } from '../host.ts';
 import { priceOrder } from '../orders/priced-order.ts';
 import { positionOf } from '../orders/checkout.ts';
 import { parseChoices, parseRegion } from '../orders/choices.ts';
@@ -302,11 +302,6 @@ export async function generateInvoiceByAdmin(host: Host, argument: unknown, call
   return invoice ?? { status: 'not_generated' };
 }
 
-interface Region extends Partial<RegionRecord> {
-  position?: Position;
-  radiusKm?: number;
-}
-
 /** Returns the nearest of the given regions whose radius includes the location. */
 export async function getNearestStoreRegion(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
@@ -317,7 +312,7 @@ export async function getNearestStoreRegion(host: Host, argument: unknown, calle
     named
       .map((region) => (isRecord(region) ? region['id'] : undefined))
       .filter(isId)
-      .map((region) => host.db.get<Region>(`features/multiRegion/regions/${region}`)),
+      .map((region) => host.db.get<RegionRecord>(`features/multiRegion/regions/${region}`)),
   );
   const placed = found.flatMap((region) => {
     const { active, position } = region?.data ?? {};
@@ -329,7 +324,7 @@ export async function getNearestStoreRegion(host: Host, argument: unknown, calle
     .filter(({ km, data }) => km <= (data.radiusKm ?? 0))
     .sort((a, b) => a.km - b.km);
   if (!nearest) return { status: 'success', deliverable: false };
-  const { name = '', vendorId } = nearest.data;
+  const { name, vendorId } = nearest.data;
   const region = { id: nearest.id, name, ...(vendorId && { vendorId }) };
   return { status: 'success', deliverable: true, region };
 }

@@ -78,7 +78,7 @@ export default class BroadcastMsgPage {
 
   private async checkLimit(): Promise<void> {
     const newest = await this.media.PermissionToBroadcast();
-    const limit = this.environment.broadcastLimit || 24;
+    const limit = this.environment.broadcastLimit;
     this.hoursLimit.set(limit);
     const hours = hoursToNextBroadcast(newest, limit);
     if (hours === 0) return;
