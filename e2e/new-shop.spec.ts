@@ -84,6 +84,7 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
     [coupon.amount]: '10',
     [coupon.max_discount]: '50',
   });
+  await owner.getByLabel(coupon.valid_upto).fill('2099-12-31');
   await save(owner, coupon.new_coupon_code_generated_successfully);
   // Once the coupon is saved, its products can be chosen.
   await expect(button(owner, coupon.add_products)).toBeVisible();

@@ -28,8 +28,10 @@ function fieldWith(value: number | string | null, signed = false) {
   const type = (text: string) => field.componentInstance['change'](text);
   const show = () => field.detectChanges();
   const element = field.nativeElement as Element;
+  const blame = (fault: string) => field.componentRef.setInput('fault', fault);
   return {
     field: element,
+    blame,
     give,
     type,
     numbers,
@@ -69,6 +71,20 @@ it('keeps a form from being saved while a number is unreadable, but lets the rec
   show();
   expect(numbers.at(-1)).toBe(500000);
   expect(await busy.save(form, work)).toBe(true);
+});
+
+it('keeps a form from being saved while a number conflicts with another, and says so at once', async () => {
+  const { field, blame, show } = fieldWith(5);
+  const form = { element: field, isChanged: () => true, forget: () => {} };
+  const save = () => TestBed.inject(Busy).save(form, async () => {});
+  blame('SHARED.below_minimum');
+  show();
+  expect(await save()).toBe(false);
+  expect(field.querySelector('ion-input')).toMatchObject({ errorText: 'SHARED.below_minimum' });
+  expect(field.querySelector('ion-input')?.classList).toContain('ion-touched');
+  blame('');
+  show();
+  expect(await save()).toBe(true);
 });
 
 it('does not read the decimals of a coordinate as a group of digits', () => {

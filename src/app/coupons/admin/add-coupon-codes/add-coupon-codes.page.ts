@@ -17,6 +17,7 @@ import { formatForRecord, toLocalDateString } from '../../../core/language/dates
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { RecordEdit } from '../../../core/data/edit';
 import { formValues } from '../../../core/forms/form-values';
+import { FormWarningComponent } from '../../../core/forms/form-warning.component';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
 import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
@@ -44,7 +45,7 @@ interface CouponForm {
   validUpto: string;
 }
 
-const newCoupon = (today: Date): CouponForm => ({
+const newCoupon: CouponForm = {
   name: '',
   qty: null,
   perUser: 1,
@@ -52,8 +53,8 @@ const newCoupon = (today: Date): CouponForm => ({
   type: 'percentage',
   amount: null,
   maxDiscount: null,
-  validUpto: toLocalDateString(today),
-});
+  validUpto: '',
+};
 
 /** Creates a coupon, or changes or deletes a stored one. */
 @Component({
@@ -74,6 +75,7 @@ const newCoupon = (today: Date): CouponForm => ({
     }
   `,
   imports: [
+    FormWarningComponent,
     ImagePreloader,
     IonButton,
     IonContent,
@@ -119,10 +121,10 @@ export default class AddCouponCodesPage {
   }
 
   private opened(): CouponForm {
-    const form = formValues(newCoupon(this.shop.now()), this.editCodeData);
+    const lastDay = this.shop.dayOf(this.editCodeData?.validUpto);
     return {
-      ...form,
-      validUpto: toLocalDateString(this.shop.dayOf(form.validUpto) ?? this.shop.now()),
+      ...formValues(newCoupon, this.editCodeData),
+      validUpto: lastDay ? toLocalDateString(lastDay) : '',
     };
   }
 

@@ -12,6 +12,7 @@ import { effectiveSettings } from '../../../../../common/settings.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { formValues } from '../../../core/forms/form-values';
+import { FormWarningComponent } from '../../../core/forms/form-warning.component';
 import { LabelService } from '../../../core/language/label.service';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
@@ -22,6 +23,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
+import { PaymentCheck } from '../../../payment/payment-check';
 import { type MembershipSettings, programmeProblem } from '../../membership';
 import { MembershipService } from '../../membership.service';
 
@@ -43,6 +45,7 @@ const noProgramme = {
   selector: 'app-membership-settings',
   templateUrl: './membership-settings.page.html',
   imports: [
+    FormWarningComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -77,6 +80,7 @@ export default class MembershipSettingsPage {
     { keys: ['months'] },
   );
   protected readonly form = this.settings.values;
+  protected readonly payments = new PaymentCheck();
 
   constructor() {
     addIcons({ add });
@@ -84,6 +88,7 @@ export default class MembershipSettingsPage {
 
   ionViewWillEnter(): void {
     void this.settings.load();
+    void this.payments.load();
   }
 
   protected addPlan(): void {

@@ -15,6 +15,8 @@ import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
 import { formValues } from '../../../core/forms/form-values';
+import { FormWarningComponent } from '../../../core/forms/form-warning.component';
+import { maximumFault } from '../../../core/forms/maximum-fault';
 import { LabelService } from '../../../core/language/label.service';
 import { showAmount } from '../../../core/language/money';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
@@ -23,6 +25,7 @@ import { SettingsForm } from '../../../core/forms/settings-form';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
+import { PaymentCheck } from '../../../payment/payment-check';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -66,6 +69,7 @@ const plans = [
   selector: 'app-product-subscriptions',
   templateUrl: './product-subscriptions.page.html',
   imports: [
+    FormWarningComponent,
     RowsDirective,
     ListEndComponent,
     IonButton,
@@ -92,6 +96,8 @@ export default class ProductSubscriptionsPage {
   protected readonly settings = new SettingsForm(async () =>
     formValues(noSettings, await this.service.getSettings()),
   );
+  protected readonly payments = new PaymentCheck();
+  protected readonly maximumFault = maximumFault;
   protected readonly subscriptions = this.service.getSubscriptions();
   protected readonly drawn = new RenderedRows(() => this.subscriptions.value() ?? [], 8);
 
@@ -103,6 +109,7 @@ export default class ProductSubscriptionsPage {
 
   ionViewWillEnter(): void {
     void this.settings.load();
+    void this.payments.load();
     void this.subscriptions.load();
   }
 

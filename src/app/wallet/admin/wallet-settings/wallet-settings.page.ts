@@ -134,11 +134,17 @@ export default class WalletSettingsPage {
   }
 
   protected async addCashbackAlert(): Promise<void> {
-    const typed = await this.ask('add_cashback', 'please_enter_valid_data', {
-      orderAmnt: 'enter_order_amount',
-      cashback: 'enter_cashback_amount',
-      perUser: 'no_of_times_it_issued_to_a_user',
-    });
+    const typed = await this.ask(
+      'add_cashback',
+      'please_enter_valid_data',
+      {
+        orderAmnt: 'enter_order_amount',
+        cashback: 'enter_cashback_amount',
+        perUser: 'no_of_times_it_issued_to_a_user',
+      },
+      ({ cashback, orderAmnt }) =>
+        wholeAmount(cashback) > wholeAmount(orderAmnt) ? 'cashback_above_order' : undefined,
+    );
     if (!typed) return;
     const add = () => this.wallets.addNewCashback(typed);
     if (await this.busy.while(add, this.labels.text('WALLET_SETTINGS.adding_new_cashback')))
@@ -163,11 +169,16 @@ export default class WalletSettingsPage {
       );
   }
 
-  /** Asks for one number above 0 per placeholder, and shows `refusal` for anything else. Returns undefined if the user cancels. */
+  /**
+   * Asks for one number above 0 per placeholder, and shows `refusal` for anything else. `findFault` returns the message if the
+   * numbers don't fit together. Returns undefined if the user cancels.
+   */
   private async ask<Name extends string>(
     subHeader: KeyOf<'WALLET_SETTINGS'>,
     refusal: KeyOf<'WALLET_SETTINGS'>,
     placeholders: Record<Name, KeyOf<'WALLET_SETTINGS'>>,
+    findFault: (numbers: Record<Name, string>) => KeyOf<'WALLET_SETTINGS'> | undefined = () =>
+      undefined,
   ): Promise<Record<Name, string> | undefined> {
     const { choice, values = {} } = await this.shared.ask({
       subHeader: this.labels.text(`WALLET_SETTINGS.${subHeader}`),
@@ -177,15 +188,21 @@ export default class WalletSettingsPage {
         attributes: { inputmode: 'numeric' },
       })),
       choices: { confirm: this.labels.text('WALLET_SETTINGS.add') },
-      check: (typed) =>
-        Object.values(typed).every((text) => isPositive(parseTypedNumber(text)))
-          ? undefined
-          : this.labels.text(`WALLET_SETTINGS.${refusal}`),
+      check: (typed) => {
+        const numbers = parsed(typed);
+        const isFilled = Object.values(numbers).every(isPositive);
+        const fault = isFilled ? findFault(numbers) : refusal;
+        return fault && this.labels.text(`WALLET_SETTINGS.${fault}`);
+      },
     });
-    if (choice !== 'confirm') return undefined;
-    const numbers = Object.entries(values).map(([name, typed]) => [name, parseTypedNumber(typed)]);
-    return Object.fromEntries(numbers) as Record<Name, string>;
+    return choice === 'confirm' ? parsed(values) : undefined;
   }
 }
+
+/** Reads numbers that may be typed with digits and marks of another language. */
+const parsed = <Name extends string>(typed: Record<Name, string>): Record<Name, string> =>
+  Object.fromEntries(
+    Object.entries<string>(typed).map(([name, text]) => [name, parseTypedNumber(text)]),
+  ) as Record<Name, string>;
 
 const isPositive = (typed: string): boolean => wholeAmount(typed) > 0;
