@@ -4,6 +4,7 @@ import {
   availableTimeSlots,
   instantDeliveryHours,
   isClosedDay,
+  isPromisedDayOver,
   mustChooseDeliveryTime,
   type TimeSlotLimit,
 } from './delivery-times.ts';
@@ -161,6 +162,16 @@ it.each([
   ['not for subscriptions alone', must, { products: [{ orderType: 'subscription' }] }, false],
 ])('says whether a delivery time is needed: %s', (_case, rules, order, isNeeded) => {
   expect(mustChooseDeliveryTime(rules, order)).toBe(isNeeded);
+});
+
+it.each([
+  ['Wednesday, December 23', '2026-12-23', false],
+  ['Tuesday, December 22', '2026-12-23', true],
+  ['Saturday, January 02', '2026-12-30', false],
+  ['Thursday, December 31', '2027-01-01', true],
+  ['soon', '2026-12-23', false],
+])('knows whether a promised day is over: %s on %s', (promised, now, isOver) => {
+  expect(isPromisedDayOver(promised, toLocalTime(`${now}T18:00`))).toBe(isOver);
 });
 
 const soon = { ...today, instantDelivery: { isActive: true, time: 1 } };

@@ -137,6 +137,16 @@ export function availableTimeSlots(
 }
 
 /**
+ * Whether the day that a checkout promised is over. `promised` has no year, as in "Friday, April 03", so the nearest such day
+ * counts.
+ */
+export function isPromisedDayOver(promised: string, now: number): boolean {
+  const day = Date.parse(`${promised.split(', ')[1]} ${new Date(now).getUTCFullYear()} UTC`);
+  const daysAhead = (day - startOfDay(now)) / dayInMs;
+  return (daysAhead < 0 && daysAhead > -183) || daysAhead > 183;
+}
+
+/**
  * Returns how many hours a delivery takes that the store makes as soon as possible. Returns undefined if the store can't promise
  * that now. `needed` is how many hours a delivery to the address takes, if that is known, and `limits` are those of today.
  */

@@ -129,7 +129,9 @@ export function parseDetails(sent: SubmittedOrder, zone: string, question = ''):
     ...(lat && lng && { deliveryLatLng: { lat, lng } }),
     customerGstNo,
     ...(deliveryOption && { deliveryOption }),
-    ...(estimatedDeliveryTime && { estimatedDeliveryTime }),
+    ...(estimatedDeliveryTime && {
+      estimatedDeliveryTime: expectText(estimatedDeliveryTime, 'The delivery time'),
+    }),
     ...(instantDelivery && { instantDelivery }),
     // The customer's answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),

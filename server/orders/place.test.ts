@@ -257,6 +257,12 @@ it('accepts a delivery as soon as possible only while the store offers it', asyn
   });
 });
 
+it('refuses an order whose payment screen stayed open until the promised day was over', async () => {
+  const promising = (estimatedDeliveryTime: string) => place({ estimatedDeliveryTime });
+  expect(await promising('Wednesday, March 04')).toMatchObject({ problem: { reason: 'time' } });
+  expect(await promising('Thursday, March 05')).toMatchObject({ status: 'success' });
+});
+
 it('gives the last place in a time slot to only one of two customers', async () => {
   await shop.db.update('features/delivery', schedule);
   const slots = [{ ...morning, active: true, orderLimit: 1, orderCreated: 0 }];

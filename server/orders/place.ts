@@ -29,7 +29,7 @@ import { paymentChoiceOf } from './pay.ts';
 import { isFeeAccepted, readPaymentRules, splitByChoice } from './payment-rules.ts';
 import { createPaymentRecord, paymentChanges } from './payment-record.ts';
 import { registerOrder } from './register.ts';
-import { isDeliveryTimeAvailable, isInstantDeliveryAvailable } from './slots.ts';
+import { canKeepPromise, isDeliveryTimeAvailable } from './slots.ts';
 import { prepareReservation } from './reservation.ts';
 import { findRefusal, linesBeyondLimits } from './refusal.ts';
 import { productPath } from './stock.ts';
@@ -142,7 +142,7 @@ async function preparePlacing(
     const { estimatedDeliveryTime } = offer.delivery;
     const isOnTime =
       (await isDeliveryTimeAvailable(host, documents, order, rules, ledger.slot)) &&
-      (await isInstantDeliveryAvailable(host, documents, order, rules, estimatedDeliveryTime));
+      (await canKeepPromise(host, documents, order, rules, estimatedDeliveryTime));
     if (!isOnTime) return failed({ reason: 'time' });
     if (await hasTooManyUnpaid(host, documents, { id, uid })) return failed({ reason: 'unpaid' });
   }

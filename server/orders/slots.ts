@@ -6,6 +6,7 @@ import {
   type DeliveryTimes,
   instantDeliveryHours,
   isClosedDay,
+  isPromisedDayOver,
   mustChooseDeliveryTime,
   type TimeSlotLimit,
 } from '../../common/delivery-times.ts';
@@ -44,19 +45,20 @@ export function deliverySlotOf(
 }
 
 /**
- * Whether a new order can be delivered as soon as possible, if its customer chose that. `needed` is how many hours a delivery to
- * the address takes.
+ * Whether the store can keep what the checkout promised for a new order: a delivery as soon as possible, or by a certain day.
+ * `needed` is how many hours a delivery to the address takes.
  */
-export async function isInstantDeliveryAvailable(
+export async function canKeepPromise(
   host: Host,
   documents: Transaction,
-  { instantDelivery }: Order,
+  { estimatedDeliveryTime, instantDelivery }: Order,
   rules: DeliveryTimes,
   needed?: string,
 ): Promise<boolean> {
+  const now = toLocalTime(host.now(), host.zone);
+  if (estimatedDeliveryTime && isPromisedDayOver(estimatedDeliveryTime, now)) return false;
   if (!instantDelivery?.isActive) return true;
   const limits = await limitsOf(documents, dayText(host.now(), host.zone));
-  const now = toLocalTime(host.now(), host.zone);
   return instantDeliveryHours(rules, needed, now, limits?.data.slots) !== undefined;
 }
 
