@@ -1,6 +1,7 @@
 // Vendors write the records of their products directly. The access rules check names, descriptions and pictures, but can't look
 // into lists, nor at all fields at once. The server checks the rest here, just after the write.
 import { isDeepStrictEqual } from 'node:util';
+import { productFields } from '../common/product-fields.ts';
 import type { Picture } from '../common/records.ts';
 import type { Fields } from './db.ts';
 import type { Host } from './host.ts';
@@ -39,18 +40,6 @@ export function removeForeignPictures<Goods extends Shown>(
   };
 }
 
-/** All fields that a product or an option may have. */
-const FIELDS = new Set(
-  [
-    'additionalInfo allowAddress allowPayment appointment approved barcode barcodeNo brands bundleProducts categories color',
-    'coverPic createdAt deal discount discountedPrice dynamicLink extraCharges filters foodType gst gstExclusive hsnCode images',
-    'inactiveByVendor isCod isPriceList maxQty minQty nameToSearch offWithProduct options parentId priceList priceSlabs prodDesc',
-    'prodName prodPrice prodShortDesc productCode productQty productType ptype purchasePrice rating retailDiscount',
-    'retailDiscountType scheduleData searchKeywords shippingWeight sortedAt status stockAttributes stopWhenNoQty subscription',
-    'templateId updatedAt variantGroups variantType vendorId vendorName',
-  ].flatMap((names) => names.split(' ')),
-);
-
 /** Longest text of a field, in characters. Descriptions may be longer: the access rules limit them. */
 const LONGEST_TEXT = 5000;
 /** Longest record, in characters. Product lists load twenty at once, and so does the home page. */
@@ -60,7 +49,7 @@ const LONGEST_RECORD = 150_000;
 export function limitFields(goods: Fields): Fields {
   let room = LONGEST_RECORD;
   const kept = Object.entries(goods)
-    .filter(([field]) => FIELDS.has(field))
+    .filter(([field]) => Object.hasOwn(productFields, field))
     .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
     .filter(
       ({ field, value, length }) =>

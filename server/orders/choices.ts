@@ -18,45 +18,14 @@ import {
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
+import type { SubmittedField } from './order-fields.ts';
 import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import type { RegionChoice } from './region.ts';
 import { parseSchedule } from './payment-record.ts';
 
-/** The fields of a new order that the server reads. It ignores all others that a phone sends, also in the lines. */
-export type SubmittedOrder = Partial<
-  Pick<
-    Order,
-    | 'address'
-    | 'autoConfirmOrder'
-    | 'billingAddress'
-    | 'couponId'
-    | 'customField'
-    | 'customerGstNo'
-    | 'deliveryOption'
-    | 'estimatedDeliveryTime'
-    | 'instantDelivery'
-    | 'metaData'
-    | 'orderType'
-    | 'products'
-    | 'region'
-    | 'scheduledDate'
-    | 'scheduledTime'
-    | 'storePickupObj'
-    | 'uploadedDoc'
-    // The total that the customer was shown.
-    | 'totalAmountToPaid'
-    // Only used if the staff make the order.
-    | 'additionalDiscount'
-    | 'delivery'
-    | 'userId'
-    // Only used if the order is to be paid in cash.
-    | 'cashbackAmount'
-    | 'extraChargeOnPayment'
-    | 'walletAmount'
-  >
-> &
-  RegionChoice;
+/** A new order as a phone sends it. */
+export type SubmittedOrder = Partial<Pick<Order, SubmittedField>> & RegionChoice;
 
 /** Leaves out free gifts, which the server adds itself. */
 export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {

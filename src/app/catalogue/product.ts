@@ -1,3 +1,4 @@
+import type { ProductField } from '../../../common/product-fields.ts';
 import type { ProductRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
@@ -47,6 +48,10 @@ export interface Product extends ProductRecord {
   sortedAt?: Moment;
   images?: (StoredImage & { imageId?: string })[];
 }
+
+/** Doesn't compile if the server doesn't know a field: it would remove that from vendors' products. */
+export type StoredProductField = KnownField<keyof Product>;
+type KnownField<Field extends ProductField> = Field;
 
 export type ProductWithId = Product & { id: string };
 

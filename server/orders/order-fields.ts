@@ -1,0 +1,83 @@
+import type { Order } from '../records.ts';
+
+/**
+ * Where the value of each field comes from when an order is placed:
+ * - "phone": the server reads what the phone sends, though it may change it. It ignores all other fields that a phone sends.
+ * - "server": the server determines it for each version of the order.
+ * - "kept": like "server", but a new version of the order keeps the value of the earlier one.
+ */
+const ORIGINS = {
+  additionalDiscount: 'phone',
+  address: 'phone',
+  answeredAt: 'server',
+  autoConfirmOrder: 'phone',
+  billingAddress: 'phone',
+  cancelData: 'server',
+  cashbackAmount: 'phone',
+  codAvailable: 'server',
+  couponDiscount: 'server',
+  couponId: 'phone',
+  couponName: 'server',
+  createdAt: 'kept',
+  creditNote: 'server',
+  customerGstNo: 'phone',
+  customField: 'phone',
+  defaultGst: 'server',
+  delivery: 'phone',
+  deliveryAgentId: 'kept',
+  deliveryGstObj: 'server',
+  deliveryLatLng: 'server',
+  deliveryOption: 'phone',
+  deliveryStatus: 'kept',
+  deliveryVerification: 'kept',
+  discount: 'server',
+  discountOnMrp: 'server',
+  estimatedDeliveryTime: 'phone',
+  extraChargeOnOrder: 'server',
+  extraChargeOnPayment: 'phone',
+  heldBack: 'server',
+  instantDelivery: 'phone',
+  invoice: 'kept',
+  keptAmount: 'server',
+  membershipDiscount: 'server',
+  metaData: 'phone',
+  missingWhenPaid: 'server',
+  msgId: 'kept',
+  orderId: 'kept',
+  orderType: 'phone',
+  partialPayment: 'server',
+  payment: 'server',
+  products: 'phone',
+  region: 'phone',
+  resale: 'server',
+  scheduledDate: 'phone',
+  scheduledTime: 'phone',
+  status: 'server',
+  stillInTotal: 'server',
+  storePickupObj: 'phone',
+  timeline: 'kept',
+  totalAmountToPaid: 'phone',
+  totalMrp: 'server',
+  unavailable: 'server',
+  unavailablePrice: 'server',
+  uploadedDoc: 'phone',
+  userId: 'phone',
+  userName: 'server',
+  vendorId: 'server',
+  vendorIds: 'server',
+  vendors: 'server',
+  walletAmount: 'phone',
+  walletDeducted: 'server',
+} as const satisfies Record<keyof Order, 'kept' | 'phone' | 'server'>;
+
+type FieldsFrom<Origin> = {
+  [Field in keyof Order]-?: (typeof ORIGINS)[Field] extends Origin ? Field : never;
+}[keyof Order];
+
+/** The fields of a new order that the server reads. */
+export type SubmittedField = FieldsFrom<'phone'>;
+
+/** The fields that an order keeps when a new version replaces it. */
+export const keptFields = Object.entries(ORIGINS).flatMap(([field, origin]) =>
+  origin === 'kept' ? [field as FieldsFrom<'kept'>] : [],
+);
