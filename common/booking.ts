@@ -121,11 +121,15 @@ interface Payable {
   payment?: BookingPayment;
 }
 
-/** Whether the customer can still pay for the booking, also after the staff have accepted it. */
+/**
+ * Whether the booking can still take a payment: by a gateway, from the wallet or by transfer. An unpaid one can, even after the
+ * service, unless the store has rejected it or the customer has chosen cash.
+ */
 export const isPayable = ({ item, status, payment = {} }: Payable): boolean =>
   item.allowPayment === true &&
   !payment.completed &&
-  (status === 'pending' || (status === 'accepted' && payment.required === true));
+  payment.mode !== 'cash' &&
+  status !== 'rejected';
 
 /** Returns the part of a booking that is paid in cash or by transfer, including the fee. */
 export function amountOutsideApp({ item, payment = {} }: Payable): number {

@@ -198,8 +198,8 @@ const rules = {
 
   // ---- payment
   askForPayment: {
-    staff: ['Confirmed', 'Dispatched'],
-    agent: ['Confirmed', 'Dispatched'],
+    staff: ['Confirmed', 'Dispatched', 'Delivered'],
+    agent: ['Confirmed', 'Dispatched', 'Delivered'],
     unless: ({ payment }) => payment?.completed && 'paid',
   },
   /**

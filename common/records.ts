@@ -273,6 +273,8 @@ export interface PaymentRecord {
   completed: boolean;
   /** "cash", "upiManual", "custom", "wallet" or a gateway's name; null until the customer has chosen. */
   mode: string | null;
+  /** Whether the mode is "cash" only because the order was delivered before the customer had chosen a payment method. */
+  isAssumed?: boolean;
   /** For cash, the amount to collect; otherwise the gateway's response. */
   details: { amount?: number; [answer: string]: unknown } | null;
   status?: string;

@@ -114,6 +114,19 @@ it.each<
   expect(await balance()).toBe(left);
 });
 
+it.each([
+  ['accepted', 'settled'],
+  ['claimed', 'settled'],
+  ['completed', 'settled'],
+  ['rejected', 'inWallet'],
+])('uses a payment for an unpaid booking that is %s by then: %s', async (status, outcome) => {
+  const ref = await shop.paid(50, { kind: 'bookings', id: 'b1' });
+  await shop.db.update('bookings/b1', { status });
+  expect(await shop.settle(ref)).toBe(outcome);
+  const completed = outcome === 'settled' ? true : undefined;
+  expect(((await booking())!['payment'] as Fields)['completed']).toBe(completed);
+});
+
 it('adds the payment fee to the cash part of a split payment', async () => {
   await shop.db.update('payment/info', { codPercentage: 40 });
   expect(await pay('b2', 'cash')).toBe('failed');

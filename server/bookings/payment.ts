@@ -145,6 +145,8 @@ async function preparePayment(
   // This is a retry: an earlier call has recorded the payment.
   if (standing === mode && !proof && (isLate || state === 'changed')) return { outcome };
   if (state !== 'open' && (!isLate || standing)) return { outcome: state };
+  // After the service, nobody collects cash any more.
+  if (mode === 'cash' && paid.data.status === 'completed') return { outcome: 'changed' };
 
   const before = ledger?.data ?? {};
   const price = before.price ?? paid.data.item?.price ?? paid.data.amountPayable ?? Infinity;

@@ -1,11 +1,12 @@
 // Lets customers choose the delivery time as late as when they pay.
+import { takesPayment } from '../../common/payment.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { dayText } from '../days.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { readCurrentDeliveryRules } from './checkout.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { findOrder, isPayable } from './pay.ts';
+import { findOrder } from './pay.ts';
 import { parseSchedule } from './payment-record.ts';
 import { findReservationProblem, prepareMissingReservation } from './reservation.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
@@ -30,7 +31,7 @@ export async function chooseTime(
       documents.get<OrderLedger>(ledgerPath),
     ]);
     // Don't report this as an error: the payment call that follows does.
-    if (!now || !isPayable(now.data)) return { status: 'success' };
+    if (!now || !takesPayment(now.data)) return { status: 'success' };
     const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };
     const asked = { ...now, data: changed };

@@ -149,8 +149,8 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   }
 
   /** Pays for a booking that wasn't paid when it was made, or whose payment failed. */
-  protected pay({ id, item }: Booking): Promise<void> {
-    return this.work.pay({ id, amount: item.price });
+  protected pay({ id, item, status }: Booking): Promise<void> {
+    return this.work.pay({ id, amount: item.price, status });
   }
 
   // ---- the staff's actions; `seen` is the booking as their screen shows it

@@ -12,6 +12,7 @@ import { CurrentPerson } from '../core/current-person';
 import { showAmount } from '../core/language/money';
 import { isDeepEqual } from '../core/data/merge';
 import { type OnConflict, SharedService } from '../core/dialogs/shared.service';
+import type { PaymentModalData } from '../payment/payment-record';
 import { PaymentService } from '../payment/payment.service';
 import type { Booking } from './booking';
 import { BookingService } from './booking.service';
@@ -66,7 +67,7 @@ export class BookingSteps {
   }
 
   /** Lets the customer pay. Resolves once the payment screen is shown. */
-  pay(order: { id: string; amount: number }): Promise<void> {
+  pay(order: PaymentModalData['order']): Promise<void> {
     const follow = (gone: OnConflict) =>
       this.bookings.getBookingData(order.id, (now) => {
         if (!now || isPayable(now)) return;

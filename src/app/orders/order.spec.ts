@@ -10,7 +10,6 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
   ['confirmed', 'Confirmed', false, unpaid, true, true],
   ['left unpaid at checkout', 'Pending', true, unpaid, true, true],
   ['paid', 'Confirmed', false, paid, true, false],
-  ['paid, then failed', 'Pending', true, { ...paid, status: 'failed' }, true, true],
   ['in cash', 'Dispatched', false, cash, true, true],
   ['in cash only', 'Dispatched', false, cash, false, false],
   [
@@ -29,7 +28,8 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
     true,
     false,
   ],
-  ['delivered', 'Delivered', false, unpaid, true, false],
+  ['delivered before it was paid', 'Delivered', false, { ...cash, isAssumed: true }, false, true],
+  ['delivered, but to be paid in cash only', 'Delivered', false, cash, false, false],
   ['cancelled', 'Cancelled', true, unpaid, true, false],
 ])(
   'decides whether the customer can pay for an order: %s',

@@ -7,7 +7,7 @@ import {
   orderStatuses,
 } from '../../../common/order-status.ts';
 import type { UserAddress } from '../addresses/user-address';
-import { isPaymentReceived } from '../../../common/payment.ts';
+import { hasChosenCash, isPaymentReceived, takesPayment } from '../../../common/payment.ts';
 import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/records.ts';
 import {
   hasGoodsToPack,
@@ -214,14 +214,11 @@ export const listPrice = (order: Taxes & Pick<Order, 'totalMrp'>): number =>
 
 /** Whether the customer may pay now. `payCashOnline` is the store's `doPaymentInCod`. */
 export function isPayable(order: Order, payCashOnline = true): boolean {
-  const { autoConfirmOrder, partialPayment, payment, status } = order;
-  if (!openStatuses.includes(status) || (!autoConfirmOrder && status === 'Pending')) return false;
   // The rest of a split payment is paid to the delivery agent in cash.
-  if (partialPayment?.online.completed) return false;
+  if (!takesPayment(order) || order.partialPayment?.online.completed) return false;
   // If units were taken off, the wallet's part may already cover the order.
-  const isCashDue = !payment.completed && amountOutsideApp(order) > 0;
-  if (payment.mode === 'cash') return payCashOnline && isCashDue;
-  return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
+  if (order.payment.mode === 'cash' && amountOutsideApp(order) <= 0) return false;
+  return payCashOnline || !hasChosenCash(order);
 }
 
 /** Returns why the customer can't pay for the order any more. Undefined if they can. */

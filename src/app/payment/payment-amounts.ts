@@ -1,4 +1,5 @@
 import { computed, inject, signal } from '@angular/core';
+import type { BookingStatus } from '../../../common/booking.ts';
 import { type ExtraCharge, roundToCents } from '../../../common/money.ts';
 import { recalculateAmounts } from '../../../common/order-amounts.ts';
 import {
@@ -20,7 +21,7 @@ import { LabelService } from '../core/language/label.service';
 import { showAmount } from '../core/language/money';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
-import type { PartialPayment } from '../orders/order';
+import type { OrderStatus, PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { walletBalancesOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
@@ -28,8 +29,9 @@ import { cashPayment, Gateways, type PaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 
 /** The fields from which the amounts of a payment are calculated. */
-export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
-  Partial<
+export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> & {
+  status?: OrderStatus | BookingStatus;
+} & Partial<
     Pick<
       PayableOrder,
       'cashbackAmount' | 'couponId' | 'extraChargeOnPayment' | 'walletAmount' | 'walletDeducted'
@@ -82,8 +84,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   );
 
   private readonly allowed = computed(() => {
-    const lines = this.order()?.products ?? [];
-    const codAvailable = this.isCodAvailableForCoupon();
+    const { products: lines = [], status = 'Pending' } = this.order() ?? {};
+    // After the delivery or the service, nobody comes to collect cash any more.
+    const isOver = status === 'Delivered' || status === 'completed';
+    const codAvailable = this.isCodAvailableForCoupon() && !isOver;
     return waysToPay({ lines, codAvailable }, this.paymentInfo(), this.plans());
   });
   /** The names of the products that keep the order from being paid in cash. Empty if the store takes no cash at all. */

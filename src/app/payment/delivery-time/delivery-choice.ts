@@ -63,12 +63,12 @@ export class DeliveryChoice {
     ),
   );
 
-  // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that is already on its way.
+  // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that has left the store.
   private readonly isDelivered = computed(() => {
     const order = this.order();
     return (
       order !== undefined &&
-      order.status !== 'Dispatched' &&
+      !['Dispatched', 'Delivered'].includes(order.status) &&
       order.products.some(({ orderType }) => orderType !== 'membership') &&
       !isStorePickup(order)
     );

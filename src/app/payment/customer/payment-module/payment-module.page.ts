@@ -54,8 +54,8 @@ export default class PaymentModulePage {
 
   async ionViewDidEnter(): Promise<void> {
     this.conflicts.start();
-    const totalAmountToPaid = this.paymentData().order.amount;
-    this.amounts.order.set({ totalAmountToPaid, products: [] });
+    const { amount: totalAmountToPaid, status } = this.paymentData().order;
+    this.amounts.order.set({ totalAmountToPaid, products: [], status });
     this.showLoader.set(this.amounts.ways().length === 0);
     await this.amounts.load(this.session.uid());
     this.showLoader.set(false);
