@@ -24,6 +24,11 @@ interface Order {
   payment_session_id: string;
 }
 
+/** An attempt to pay an order. */
+interface Attempt {
+  payment_status: string;
+}
+
 interface Refund {
   refund_amount: number;
   refund_status: 'SUCCESS' | 'PENDING' | 'ONHOLD' | 'CANCELLED' | 'FAILED';
@@ -64,6 +69,11 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
         const address = `${orders}/${encodeURIComponent(reference)}`;
         const order = await callGateway<Order>(address, { headers });
         const paid = order?.order_status === 'PAID';
+        const attempts =
+          (!paid && (await callGateway<Attempt[]>(`${address}/payments`, { headers }))) || [];
+        if (attempts.some(({ payment_status }) => payment_status === 'PENDING')) {
+          throw new Error(`Cashfree still waits for ${reference}.`);
+        }
         // The status stays "PAID" after a refund.
         const refunds =
           (paid && (await callGateway<Refund[]>(`${address}/refunds`, { headers }))) || [];

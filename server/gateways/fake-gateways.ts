@@ -156,7 +156,12 @@ export class FakeGateways {
   }
 
   private razorpayPayment({ id, order, amount, currency, state, refunded = 0 }: Payment): object {
-    const states = { agreed: 'authorized', paid: 'captured', refused: 'failed' };
+    const states = {
+      agreed: 'authorized',
+      paid: 'captured',
+      refused: 'failed',
+      waiting: 'created',
+    };
     const status = refunded === amount ? 'refunded' : states[state as keyof typeof states];
     return { id, order_id: order, amount, currency, status, amount_refunded: refunded };
   }
@@ -226,6 +231,9 @@ export class FakeGateways {
       payment = this.begin({ id, amount: order_amount, currency: order_currency });
     }
     if (!payment) return unknown;
+    if (part === 'payments') {
+      return [200, payment.state === 'waiting' ? [{ payment_status: 'PENDING' }] : []];
+    }
     if (part === 'refunds') {
       const { refunded: refund_amount } = payment;
       return [200, refund_amount ? [{ refund_amount, refund_status: 'SUCCESS' }] : []];

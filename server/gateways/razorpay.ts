@@ -25,7 +25,7 @@ export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
         { headers },
       );
       const withStatus = (wanted: string) => tries?.items.find(({ status }) => status === wanted);
-      return withStatus('captured') ?? withStatus('authorized');
+      return withStatus('captured') ?? withStatus('authorized') ?? withStatus('created');
     }
 
     return {
@@ -48,6 +48,7 @@ export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
           // Read the payment again: Razorpay refuses the capture if another call was faster.
           payment = await find(order);
         }
+        if (payment?.status === 'created') throw new Error(`Razorpay still waits for ${order}.`);
         const { status, amount = 0, amount_refunded = 0, currency = '' } = payment ?? {};
         return {
           paid: status === 'captured',
