@@ -2,7 +2,12 @@
 import type { AddonSet } from './add-ons.ts';
 import { dayInMs, startOfDay, minuteInMs, type TimeSpan, timesOf } from './clock.ts';
 import { roundToCents } from './money.ts';
-import { isManualTransfer } from './payment.ts';
+import {
+  isManualTransfer,
+  isPaidOutsideApp,
+  isPaymentReceived,
+  isTransferExpected,
+} from './payment.ts';
 import { hasPageAccess, isOwnCustomer, type Person } from './people.ts';
 
 /** Bookings and appointments are stored in separate collections, and each has its own time slots. */
@@ -119,6 +124,7 @@ interface Payable {
   item: { price: number; allowPayment?: boolean };
   status?: string;
   payment?: BookingPayment;
+  lateTransfer?: BookingPayment | null;
 }
 
 /**
@@ -153,8 +159,8 @@ export type BookingStepProblem =
   | 'amount'
   /** The booking was rejected: cash that was already taken has to be given back. */
   | 'cashBack'
-  /** Somebody has already recorded whether the transfer arrived. */
-  | 'transferNoted';
+  /** Some of the money has been refunded, so nobody can say any more that it hasn't arrived. */
+  | 'refunded';
 
 /** The results mean the same as in `OrderStepAnswer`. */
 export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
@@ -177,8 +183,10 @@ const rules = {
   /** Change the time slot. */
   move: open,
   noteCash: [...open, 'completed'],
-  /** Record whether the transfer arrived. */
+  /** Record that a transfer has arrived. */
   noteTransfer: all,
+  /** Record that a transfer, or cash that somebody has already recorded, hasn't arrived. The booking is then unpaid. */
+  noteMissing: all,
 } satisfies Record<string, readonly BookingStatus[]>;
 
 export type BookingAction = keyof typeof rules;
@@ -196,6 +204,10 @@ export function roleInBooking(
   return person.role === 'vendor' && vendor?.id === person.uid ? 'vendor' : undefined;
 }
 
+/** Whether cash or a transfer is recorded for the booking or, if the payment is split, for the part in cash. */
+const isMoneyNoted = ({ payment = {} }: BookingState): boolean =>
+  payment.partial ? payment.partial.status === 'completed' : isPaidOutsideApp({ payment });
+
 /** Checks whether a person can take a step with a booking now, and if not, why. Both the screens and the server call it. */
 export function checkBookingStep(
   person: Person,
@@ -204,8 +216,11 @@ export function checkBookingStep(
 ): BookingStepAnswer {
   const { payment = {}, user } = booking;
   const status = booking.status as BookingStatus;
-  // Vendors can't see the store's bank account, so only the staff can say whether a transfer arrived.
-  const worker = roleInBooking(person, task === 'noteTransfer' ? { user } : booking);
+  // Vendors can't see the store's money, so only the staff can say whether it has arrived.
+  const isStoresMoney =
+    task === 'noteTransfer' ||
+    (task === 'noteMissing' && isMoneyNoted(booking) && !payment.isWithVendor);
+  const worker = roleInBooking(person, isStoresMoney ? { user } : booking);
   if (!worker) {
     const isOwn =
       isOwnCustomer(person, user?.id) && roleInBooking(person, { vendor: booking.vendor });
@@ -217,7 +232,11 @@ export function checkBookingStep(
     if (status === 'rejected') return 'cashBack';
     if (completed && !partial) return 'paid';
   }
-  if (task === 'noteTransfer' && payment.received !== undefined) return 'transferNoted';
+  if (task === 'noteTransfer' && !isTransferExpected(booking)) return 'done';
+  if (task === 'noteMissing') {
+    if (!isMoneyNoted(booking)) return payment.completed && !payment.partial ? 'paid' : 'done';
+    if (payment.returned && isPaymentReceived(booking)) return 'refunded';
+  }
   if (task === status) return 'done';
   return (rules[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
 }

@@ -29,9 +29,32 @@ const order: OrderState = {
 const onItsWay = { status: 'Dispatched', deliveryStatus: 'inProgress' };
 const card = { completed: true, mode: 'stripe' };
 const transfer = { completed: true, mode: 'custom' };
+const late = { ...transfer, details: { amount: 100 } };
+const cashNoted = { completed: true, mode: 'cash' };
+const member = { productId: '', quantity: 1, price: 100, orderType: 'membership' };
 const request = { orderType: 'quotation', status: 'Pending', totalAmountToPaid: 0, payment: {} };
 const counter = { charges: 0 };
 const heldBack = { amount: 50, cash: 140, agentId: 'dev', paidWith: 'o1' };
+
+/** Whether the staff can say that money hasn't arrived. */
+const whenMissing = (
+  [
+    [{ payment: transfer }, 'yes'],
+    [{ payment: { ...transfer, received: true } }, 'yes'],
+    [{ payment: cashNoted }, 'yes'],
+    [{}, 'done'],
+    [{ payment: card }, 'paid'],
+    [{ payment: { ...cashNoted, returned: 20 } }, 'refunded'],
+    [{ payment: cashNoted, products: [member] }, 'begun'],
+    [{ payment: transfer, products: [member] }, 'yes'],
+    [{ payment: transfer, status: 'Cancelled' }, 'yes'],
+    [{ payment: cashNoted, status: 'Cancelled' }, 'cashBack'],
+  ] satisfies [Partial<OrderState>, string][]
+).map(([state, answer]): [OrderAction, Partial<OrderState>, Record<string, string>] => [
+  'noteMissing',
+  state,
+  { admin: answer, manager: answer },
+]);
 
 /** The expected result for each person. For people who aren't listed it is "never". */
 it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepContext?]>([
@@ -126,8 +149,11 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   [
     'noteTransfer',
     { payment: { ...transfer, received: true } },
-    { admin: 'transferNoted', manager: 'transferNoted' },
+    { admin: 'done', manager: 'done' },
   ],
+  ['noteTransfer', { payment: card, lateTransfer: late }, { admin: 'yes', manager: 'yes' }],
+
+  ...whenMissing,
 
   ['takeOff', onItsWay, { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' }],
   [

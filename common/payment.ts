@@ -72,6 +72,7 @@ interface Paid {
     isAssumed?: boolean;
     received?: boolean;
   };
+  lateTransfer?: { received?: boolean } | null;
 }
 
 /**
@@ -93,9 +94,17 @@ export const hasChosenCash = ({ payment }: Paid): boolean =>
 export const isPaymentReceived = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isManualTransfer(payment.mode) || payment.received === true);
 
+/** Whether the order or booking counts as paid by a transfer or in cash, which only the store's own people can confirm. */
+export const isPaidOutsideApp = ({ payment }: Paid): boolean =>
+  payment?.completed === true && (payment.mode === 'cash' || isManualTransfer(payment.mode));
+
 /** Whether the customer says that they made a transfer, and the staff haven't checked it yet. */
 export const isTransferUnchecked = ({ payment }: Paid): boolean =>
   payment?.completed === true && isManualTransfer(payment.mode) && payment.received === undefined;
+
+/** Whether a transfer may still arrive: one that the staff haven't checked, or one that was missing when they did. */
+export const isTransferExpected = (record: Paid): boolean =>
+  isTransferUnchecked(record) || (Boolean(record.lateTransfer) && !record.lateTransfer!.received);
 
 interface Priced {
   totalAmountToPaid: number;

@@ -280,7 +280,7 @@ export interface PaymentRecord {
   status?: string;
   /** The amount refunded to the wallet. */
   returned?: number;
-  /** Only for transfers: whether the staff have seen the money. False if it didn't arrive, or was refunded outside the app. */
+  /** Only for transfers: whether the staff have seen the money. */
   received?: boolean;
 }
 
@@ -368,6 +368,11 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   /** Whether the money and the cashback have really been taken from the wallet. */
   walletDeducted?: boolean;
   payment?: PaymentRecord;
+  /**
+   * The last transfer that was missing when the staff checked it. `received` means that it has arrived since, and was refunded to
+   * the wallet because nothing was due any more.
+   */
+  lateTransfer?: PaymentRecord | null;
   partialPayment?: { status?: boolean; cod?: number; online?: { amount?: number } };
   unavailablePrice?: number;
   /** The value of `unavailable` when the order was paid. */
@@ -475,6 +480,8 @@ export interface BookingRecord<Time> {
 
   // only in bookings, not in appointments
   payment?: BookingPayment;
+  /** As in `OrderRecord`. */
+  lateTransfer?: BookingPayment | null;
   /** The product's `additionalInfo`, with the customer's answer to the store's question. */
   additionalInfo?: ProductRecord['additionalInfo'] | null;
   /** The number that people see. */

@@ -78,6 +78,7 @@ const orderTasks: Partial<Record<OrderAction, (order: Order) => Ask>> = {
   takeOff: () => ['orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }],
   noteCash: (order) => noteOrder({ amount: cashDue(order) }),
   noteTransfer: () => noteOrder({}),
+  noteMissing: () => noteOrder({ hasCome: false }),
 };
 
 const cash = { mode: 'cash', completed: false, details: { amount: 140 } };
@@ -178,7 +179,8 @@ const bookingTasks: Record<BookingAction, (booking: BookingState) => Ask> = {
   rejected: (booking) => lead('rejected', booking),
   move: () => ['bookings-changeBookingSlot', { id: 'b1', schedule: { slot: {} } }],
   noteCash: (booking) => noteBooking({ hasCome: true, amount: amountOutsideApp(booking) }),
-  noteTransfer: () => noteBooking({ hasCome: false }),
+  noteTransfer: () => noteBooking({ hasCome: true }),
+  noteMissing: () => noteBooking({ hasCome: false }),
 };
 
 it.each<[string, object]>([

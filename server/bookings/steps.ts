@@ -1,5 +1,6 @@
 // What the staff can do with bookings, and vendors with those of their own services.
 import {
+  type BookingPayment,
   type BookingState,
   type BookingStepAnswer,
   type BookingStepResult,
@@ -8,10 +9,9 @@ import {
   roleInBooking,
 } from '../../common/booking.ts';
 import { roundToCents } from '../../common/money.ts';
-import { isManualTransfer } from '../../common/payment.ts';
-import { ledgerPath, prepareRefund, REFUND_NOTE } from '../ledger.ts';
+import { isManualTransfer, isPaymentReceived, isTransferUnchecked } from '../../common/payment.ts';
+import { ledgerPath, prepareRefund, REFUND_NOTE, totalHeld } from '../ledger.ts';
 import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
-import { CallError } from '../calls/function.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { PaidLedger, PaidRecord } from './payment.ts';
@@ -59,12 +59,12 @@ export const changeBookingStatus = (
     // The status has changed since the screen showed it.
     if (data.status !== seen) return data.status as Refusal;
     if (status !== 'rejected') return { status };
-    return { status, ...(await giveBack(documents, path, data, ledger)) };
+    return { status, payment: await giveBack(documents, path, data, ledger) };
   });
 
 /**
- * Records that cash or a transfer was received, or that a transfer hasn't arrived. `amount` is the cash that the screen showed;
- * without it, everything that is due was received.
+ * Records whether cash or a transfer has arrived. Staff can correct this later. `amount` is the cash that the screen showed, and
+ * missing for transfers. Without it, a booking that waits for no transfer was paid completely in cash.
  */
 export const recordBookingMoney = (
   host: Host,
@@ -72,46 +72,99 @@ export const recordBookingMoney = (
   person: Person,
   { hasCome, amount }: { hasCome: boolean; amount?: number },
 ): Promise<BookingStepResult> =>
-  change(host, id, async ({ path, data }, ledger, documents) => {
-    const { payment = {}, status } = data;
-    const { completed, mode, partial } = payment;
-    const isTransfer = amount === undefined && completed === true && isManualTransfer(mode);
-    const verdict = checkBookingStep(person, data, isTransfer ? 'noteTransfer' : 'noteCash');
-    if (verdict === 'transferNoted' && payment.received === hasCome) return 'done';
+  change(host, id, (booking, ledger, documents) => {
+    const { data } = booking;
+    const { lateTransfer, payment = {} } = data;
+    const isTransfer =
+      amount === undefined && (Boolean(lateTransfer) || isManualTransfer(payment.mode));
+    const task = hasCome ? (isTransfer ? 'noteTransfer' : 'noteCash') : 'noteMissing';
+    const verdict = checkBookingStep(person, data, task);
     if (verdict !== 'yes') return verdict;
-    if (!isTransfer && !hasCome)
-      throw new CallError('invalid-argument', 'There is no transfer to miss.');
+    if (!hasCome) return moneyMissing(documents, booking, ledger);
+    const noted = { ...ledger, isPaid: true, receivedBy: person.uid };
+    if (isTransfer) return transferReceived(documents, booking, noted);
     const due = amountOutsideApp(data);
-    if (!isTransfer && amount !== undefined && roundToCents(amount - due) !== 0) return 'amount';
+    if (amount !== undefined && roundToCents(amount - due) !== 0) return 'amount';
 
-    const isStaff = roleInBooking(person, data) === 'staff';
-    const received = isStaff && hasCome ? due : 0;
-    const noted = { ...ledger, ...(hasCome && { isPaid: true }), received, receivedBy: person.uid };
-    const back = status === 'rejected' && (await giveBack(documents, path, data, noted));
-    if (!back) documents.set(ledgerPath(path), noted);
-    if (isTransfer) return { ...back, 'payment.received': hasCome };
+    const isWithVendor = roleInBooking(person, data) === 'vendor';
+    const received = roundToCents((ledger.received ?? 0) + (isWithVendor ? 0 : due));
+    documents.set(ledgerPath(booking.path), { ...noted, received });
     return {
-      ...(partial
+      ...(payment.partial
         ? { 'payment.partial.status': 'completed' }
         : {
             'payment.completed': true,
             'payment.status': 'completed',
-            'payment.mode': mode ?? 'cash',
+            'payment.mode': payment.mode ?? 'cash',
           }),
-      ...(!isStaff && { 'payment.isWithVendor': true }),
+      ...(isWithVendor && { 'payment.isWithVendor': true }),
     };
   });
 
-/** Refunds everything that the store holds for a booking. Returns the changed fields of the booking. */
+/**
+ * Records that a transfer has arrived. If the staff were missing it before, it pays for the booking only if nothing else has. What
+ * the booking doesn't need is refunded.
+ */
+async function transferReceived(
+  documents: Transaction,
+  { path, data }: Doc<PaidRecord & BookingState>,
+  ledger: PaidLedger,
+): Promise<Fields> {
+  const { item, lateTransfer, payment: { returned, ...before } = {}, status } = data;
+  const isLate = !isTransferUnchecked(data);
+  const transfer = { ...(isLate ? lateTransfer : before), received: true };
+  const amount = amountOutsideApp({ item, payment: transfer });
+  const isPaying = !isLate || (!before.completed && status !== 'rejected');
+  const price = isPaying ? (ledger.price ?? item.price) : totalHeld(ledger);
+  const payment = { ...(isPaying ? transfer : before), ...(returned && { returned }) };
+  const noted = { ...ledger, received: roundToCents((ledger.received ?? 0) + amount) };
+  const worth = status === 'rejected' ? 0 : price;
+  return {
+    payment: await giveBack(documents, path, { ...data, payment }, noted, worth),
+    ...(isLate && { lateTransfer: isPaying ? null : transfer }),
+  };
+}
+
+/**
+ * Records that a transfer, or cash that was recorded before, hasn't arrived. The booking is then unpaid. It keeps the transfer,
+ * which may only be late.
+ */
+function moneyMissing(
+  documents: Transaction,
+  { path, data }: Doc<PaidRecord & BookingState>,
+  ledger: PaidLedger,
+): Fields {
+  const { isWithVendor, received: _received, returned, ...payment } = data.payment!;
+  const counted = isPaymentReceived(data) && !isWithVendor ? amountOutsideApp(data) : 0;
+  const received = Math.max(0, roundToCents((ledger.received ?? 0) - counted));
+  documents.set(ledgerPath(path), { ...ledger, isPaid: false, received });
+  const { cashbackAmount = 0, partial, required, walletAmount = 0 } = payment;
+  const kept = { ...(returned && { returned }) };
+  if (partial)
+    return { payment: { ...payment, ...kept, partial: { ...partial, status: 'pending' } } };
+  const isTransfer = isManualTransfer(payment.mode);
+  // As long as a payment method is required, the customer hasn't chosen cash.
+  const open =
+    isTransfer || required
+      ? { required: true, cashbackAmount, walletAmount }
+      : { ...payment, status: 'pending' };
+  return {
+    payment: { ...open, ...kept, completed: false },
+    ...(isTransfer && { lateTransfer: payment }),
+  };
+}
+
+/** Refunds what the store holds for a booking beyond its worth. Returns the booking's payment with the total refund. */
 async function giveBack(
   documents: Transaction,
   path: string,
-  { payment, user }: PaidRecord,
+  { payment = {}, user }: PaidRecord,
   ledger: PaidLedger,
-): Promise<Fields> {
-  const account = { uid: user?.id ?? '', ledger, worth: 0, message: REFUND_NOTE };
+  worth = 0,
+): Promise<BookingPayment> {
+  const account = { uid: user?.id ?? '', ledger, worth, message: REFUND_NOTE };
   const back = await prepareRefund(documents, path, account);
   documents.set(ledgerPath(path), { ...back.write() });
-  const returned = roundToCents((payment?.returned ?? 0) + back.amount);
-  return back.amount > 0 ? { 'payment.returned': returned } : {};
+  if (back.amount === 0) return payment;
+  return { ...payment, returned: roundToCents((payment.returned ?? 0) + back.amount) };
 }

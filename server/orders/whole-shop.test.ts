@@ -18,6 +18,7 @@ import {
   openTestStore,
   priceCardTotal,
   randomNumbers,
+  receivedOutsideApp,
   TEA,
   type TestStore,
 } from '../test-store.ts';
@@ -96,7 +97,6 @@ async function live(shop: TestStore, life: number, roll: (sides: number) => numb
 
   const request = { msgId: `asked${life}`, orderType: 'quotation' };
   let outside = 0;
-  const received = new Set<string>();
   const told = [JSON.stringify(first)];
   const orders = () => shop.db.query<Order>('orders', { where: [['userId', '==', uid]] });
   const any = async () => {
@@ -163,10 +163,14 @@ async function live(shop: TestStore, life: number, roll: (sides: number) => numb
       const isAsked = await shop.read(`orders/${request.msgId}`);
       return isAsked && Promise.all([answer('anita'), answer('manoj')]);
     },
-    /** Some transfers never arrive. */
+    /** Sometimes the staff say that money hasn't arrived, also after it was recorded. Some of it arrives later. */
     async receive() {
-      const received = { orderDocId: (await any()).id, hasCome: roll(5) > 0 };
+      const received = { orderDocId: (await any()).id, hasCome: roll(3) > 0 };
       return call('orders-noteReceived', received, roll(3) ? 'anita' : 'dev');
+    },
+    async handBack() {
+      const waiting = (await orders()).find(({ data }) => data.heldBack);
+      return waiting && call('orders-noteHandedBack', { orderDocId: waiting.id }, 'anita');
     },
     goOn: () =>
       setStatus(['Confirmed', 'Dispatched', 'Delivered'][roll(3)]!, roll(2) ? 'anita' : 'dev'),
@@ -227,15 +231,14 @@ async function live(shop: TestStore, life: number, roll: (sides: number) => numb
     const books = await Promise.all(
       all.map((one) => shop.read<OrderLedger>(orderLedgerPath(one.id))),
     );
-    for (const [at, { id: one, data }] of all.entries()) {
-      if (!books[at]?.receivedBy || received.has(one)) continue;
-      received.add(one);
-      if (data.payment?.received !== false) outside += data.payment?.details?.amount ?? 0;
-    }
     const sum = (of: (ledger: OrderLedger) => number) =>
       books.reduce((total, ledger) => total + of(ledger ?? {}), 0);
     const earned = sum((ledger) => ledger.earned?.cashback ?? 0);
-    const due = START.balance + START.cashback + outside + earned - sum(totalHeld);
+    const received = all.reduce(
+      (total, { data }, at) => total + receivedOutsideApp(data, books[at]),
+      0,
+    );
+    const due = START.balance + START.cashback + outside + received + earned - sum(totalHeld);
     const why = told.join('\n');
     expect(
       Math.abs((await moneyOf(`users/${uid}`)) - due),

@@ -149,8 +149,9 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   }
 
   /** Pays for a booking that wasn't paid when it was made, or whose payment failed. */
-  protected pay({ id, item, status }: Booking): Promise<void> {
-    return this.work.pay({ id, amount: item.price, status });
+  protected pay({ id, item, payment, status }: Booking): Promise<void> {
+    const { walletAmount, cashbackAmount } = payment;
+    return this.work.pay({ id, amount: item.price, status, walletAmount, cashbackAmount });
   }
 
   // ---- the staff's actions; `seen` is the booking as their screen shows it
@@ -181,7 +182,9 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   }
 
   protected async noteTransfer(seen: Booking, hasCome: boolean): Promise<void> {
-    if (!(await this.work.isSure(seen, 'noteTransfer', transferConfirmation(hasCome)))) return;
+    const question = transferConfirmation(hasCome, seen.status === 'rejected');
+    const step = hasCome ? 'noteTransfer' : 'noteMissing';
+    if (!(await this.work.isSure(seen, step, question))) return;
     await this.busy.while(() => this.bookings.noteTransfer(seen.id, hasCome));
   }
 

@@ -40,6 +40,8 @@ export class BookingSteps {
     const verdict = checkBookingStep(this.me.person(), now, task);
     if (verdict === 'never') return 'SHARED.changed_meanwhile';
     if (verdict === 'done' && task === 'noteCash') return 'BOOKING_NOW.noted';
+    if (verdict === 'done' && (task === 'noteTransfer' || task === 'noteMissing'))
+      return 'BOOKING_NOW.transferNoted';
     if (verdict !== 'yes' && verdict !== 'done') return `BOOKING_NOW.${verdict}`;
     if (task === 'move')
       return isDeepEqual(now.schedule, seen.schedule) ? undefined : 'BOOKING_NOW.moved';

@@ -183,7 +183,7 @@ export class BookingService {
     await this.functions.take('bookings-noteReceived', cash);
   }
 
-  /** Records whether a transfer has arrived. If the booking was rejected, the server then refunds it. */
+  /** Records whether a transfer has arrived, or that cash hasn't. If the booking was rejected, the server then refunds it. */
   @logged(rethrow)
   async noteTransfer(id: string, hasCome: boolean): Promise<void> {
     await this.functions.take('bookings-noteReceived', { id, hasCome });

@@ -21,6 +21,7 @@ export interface Booking extends BookingRecord<Moment> {
   id: string;
   item: BookedItem & Required<Pick<BookedItem, 'addOns' | 'gst' | 'totalGst'>>;
   payment: StoredPayment;
+  lateTransfer?: StoredPayment | null;
 }
 
 /** The input of the booking screen. It has no final price, since the server calculates that. */

@@ -78,10 +78,19 @@ export class OrderStatusService {
     await this.functions.take('orders-noteReceived', cash);
   }
 
-  /** Notes whether a transfer has arrived. If it has, and the order costs less by now, the server refunds the difference. */
+  /**
+   * Notes whether a transfer has arrived, or that cash hasn't. If the order needs less money by now, the server refunds the
+   * difference.
+   */
   @logged(rethrow)
   async noteTransfer(orderDocId: string, hasCome: boolean): Promise<void> {
     await this.functions.take('orders-noteReceived', { orderDocId, hasCome });
+  }
+
+  /** Notes that the customer already has the refund that was held back: the agent gave the cash back. */
+  @logged(rethrow)
+  async noteHandedBack(orderDocId: string): Promise<void> {
+    await this.functions.take('orders-noteHandedBack', { orderDocId });
   }
 
   /** Returns how much can be refunded for an order. Only the server knows how much it has received. */

@@ -122,6 +122,7 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   extraChargeOnPayment?: { charge: number; name?: string };
   partialPayment?: PartialPayment;
   payment: OrderPayment;
+  lateTransfer?: OrderPayment | null;
 
   // delivery
   /** Empty if the customer chose no date. The same applies to the time. */

@@ -1,4 +1,4 @@
-import { isManualTransfer } from '../../../common/payment.ts';
+import { isTransferUnchecked } from '../../../common/payment.ts';
 import type { Label } from '../core/language/label.service';
 
 export type Reader = 'customer' | 'staff' | 'vendor';
@@ -7,13 +7,32 @@ export type Reader = 'customer' | 'staff' | 'vendor';
 export interface PaymentSummary {
   completed?: boolean;
   mode?: string | null;
-  /** For transfers: whether the money has arrived. Undefined until the staff have checked. */
+  /** For transfers: whether the money has arrived. */
   received?: boolean;
   /** The amount that was refunded to the wallet. */
   returned?: number;
   /** Whether the vendor has the cash, and not the store. */
   isWithVendor?: boolean;
 }
+
+/** An order or a booking, as far as `paymentNotes` needs to know. */
+export interface PaidRecord {
+  payment: PaymentSummary;
+  /** A transfer that was missing when the staff checked it, with the customer's proof. */
+  lateTransfer?: {
+    received?: boolean;
+    details?: { amount?: number } | null;
+    screenshot?: string;
+    textDetails?: string;
+  } | null;
+}
+
+/** Returns the transfer that is missing, unless the customer has reported another one since. */
+export const missingTransfer = ({
+  payment,
+  lateTransfer,
+}: PaidRecord): PaidRecord['lateTransfer'] | false =>
+  !isTransferUnchecked({ payment }) && !lateTransfer?.received && lateTransfer;
 
 export interface LabelledAmount {
   label: Label;
@@ -25,7 +44,7 @@ export interface PaymentOutsideApp {
   amount: number;
   /** Whether the order or booking was cancelled, rejected or returned. */
   hasEndedEarly: boolean;
-  /** Whether this member of staff can check if a transfer has arrived. */
+  /** Whether this user can say that a transfer has arrived. */
   canWork?: boolean;
 }
 
@@ -37,21 +56,30 @@ const withVendor: Record<Reader, Label> = {
 
 /** Returns the notes about refunds, and about money outside the app that somebody has to check or give back. */
 export function paymentNotes(
-  payment: PaymentSummary,
+  record: PaidRecord,
   reader: Reader,
   money: PaymentOutsideApp,
 ): LabelledAmount[] {
+  const { payment } = record;
   const { isWithVendor, returned = 0 } = payment;
+  const missing = missingTransfer(record);
   const label =
     money.hasEndedEarly && isWithVendor ? withVendor[reader] : transferNote(payment, reader, money);
   return [
     ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
     ...(label ? [{ label, amount: money.amount }] : []),
+    ...(missing
+      ? [{ label: missingNote(reader, money), amount: missing.details?.amount ?? 0 }]
+      : []),
   ];
 }
 
-export const isTransfer = ({ completed, mode }: PaymentSummary, amount: number): boolean =>
-  completed === true && isManualTransfer(mode) && amount > 0;
+function missingNote(reader: Reader, { hasEndedEarly }: PaymentOutsideApp): Label {
+  const isForCustomer = reader === 'customer';
+  if (hasEndedEarly)
+    return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
+  return isForCustomer ? 'TRANSFER.yours_is_missing_msg' : 'TRANSFER.missing_msg';
+}
 
 /**
  * Returns the note on a bank transfer that the customer has reported. Staff have to confirm that the money arrived, and refund it
@@ -62,14 +90,8 @@ function transferNote(
   reader: Reader,
   { amount, hasEndedEarly, canWork }: PaymentOutsideApp,
 ): Label | undefined {
-  const { received } = payment;
-  const isForCustomer = reader === 'customer';
-  if (!isTransfer(payment, amount) || received === true) return undefined;
-  if (received === false) {
-    if (!hasEndedEarly) return undefined;
-    return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
-  }
-  if (isForCustomer)
+  if (!isTransferUnchecked({ payment }) || amount <= 0) return undefined;
+  if (reader === 'customer')
     return hasEndedEarly ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
   // Vendors can't see the store's bank account.
   if (!canWork) return 'TRANSFER.store_checks_msg';

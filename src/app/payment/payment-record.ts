@@ -1,11 +1,14 @@
 import type { BookingStatus } from '../../../common/booking.ts';
-import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
+import type { PaymentNote, PaymentOutcome, WalletParts } from '../../../common/payment.ts';
 import type { OnConflict } from '../core/dialogs/shared.service';
 
 /** The input of the payment screen for bookings. */
 export interface PaymentModalData {
-  /** The booking to pay for, at the price that the server has calculated. */
-  order: { id: string; amount: number; status?: BookingStatus };
+  /**
+   * The booking to pay for, at the price that the server has calculated. The wallet amounts are set if an earlier payment has
+   * already taken them.
+   */
+  order: { id: string; amount: number; status?: BookingStatus } & Partial<WalletParts>;
   /** The page that opens after the final message. */
   successRoute: string;
   /** Calls `gone` with the reason when the booking can't be paid any more. Returns a function that stops listening. */

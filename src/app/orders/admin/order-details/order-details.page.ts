@@ -178,6 +178,13 @@ export default class OrderDetailsPage {
     await this.busy.while(() => this.status.noteCash(order));
   }
 
+  protected async noteHandedBack(amount: string): Promise<void> {
+    const order = this.stored.value()!;
+    const question = this.labels.text('ORDER_DETAILS.handed_back_sure_msg', { amount });
+    if (!(await this.steps.isSure(order, 'confirmCash', question))) return;
+    await this.busy.while(() => this.status.noteHandedBack(order.id));
+  }
+
   protected openOrderChatModal(): void {
     const { id: orderDocId, orderId, userId } = this.orderData()!;
     const file = import('../../../chat/admin/admin-order-chat/admin-order-chat.page');
@@ -266,11 +273,12 @@ export default class OrderDetailsPage {
     await this.take(() => this.status.returnOrderByAdmin(refund, order), 'order_returned_msg');
   }
 
-  protected async noteTransfer(received: boolean): Promise<void> {
+  protected async noteTransfer(hasCome: boolean): Promise<void> {
     const order = this.stored.value()!;
-    const question = this.labels.text(transferConfirmation(received));
-    if (!(await this.steps.isSure(order, 'noteTransfer', question))) return;
-    await this.busy.while(() => this.status.noteTransfer(order.id, received));
+    const question = this.labels.text(transferConfirmation(hasCome, hasEndedEarly(order)));
+    const step = hasCome ? 'noteTransfer' : 'noteMissing';
+    if (!(await this.steps.isSure(order, step, question))) return;
+    await this.busy.while(() => this.status.noteTransfer(order.id, hasCome));
   }
 
   private getCancelReason(): Promise<string | undefined> {

@@ -31,7 +31,7 @@ export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
 export function paymentLines(order: Order, mustPay: boolean): LabelledAmount[] {
   const { heldBack, payment } = order;
   const amount = amountOutsideApp(order);
-  const told = paymentNotes(payment, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
+  const told = paymentNotes(order, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
   if (mustPay && order.status === 'Dispatched') told.push({ label: toPay, amount: cashDue(order) });
   if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
     told.push({ label: cashLabel(order), amount });

@@ -54,8 +54,10 @@ export default class PaymentModulePage {
 
   async ionViewDidEnter(): Promise<void> {
     this.conflicts.start();
-    const { amount: totalAmountToPaid, status } = this.paymentData().order;
-    this.amounts.order.set({ totalAmountToPaid, products: [], status });
+    const { id: _, amount: totalAmountToPaid, ...more } = this.paymentData().order;
+    const { walletAmount = 0, cashbackAmount = 0 } = more;
+    const walletDeducted = walletAmount + cashbackAmount > 0;
+    this.amounts.order.set({ totalAmountToPaid, products: [], walletDeducted, ...more });
     this.showLoader.set(this.amounts.ways().length === 0);
     await this.amounts.load(this.session.uid());
     this.showLoader.set(false);

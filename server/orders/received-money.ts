@@ -1,0 +1,150 @@
+// Records which cash and which transfers have arrived for an order, and corrects such records. Each function returns the fields of
+// the order that change. `settleOrder` then pays the refunds that follow.
+import { amountOutsideApp, cashDue } from '../../common/amount-due.ts';
+import { roundToCents } from '../../common/money.ts';
+import { roleInOrder } from '../../common/order-steps.ts';
+import {
+  hasChosenCash,
+  isManualTransfer,
+  isPaymentReceived,
+  isTransferUnchecked,
+  takesPayment,
+} from '../../common/payment.ts';
+import type { Person } from '../calls/callers.ts';
+import { increment, type Transaction } from '../db.ts';
+import type { Order, Payment } from '../records.ts';
+import { amountChanges } from './change.ts';
+import { orderLedgerPath } from './order-ledger.ts';
+import { type OrderAccount, readOrderLedger } from './worth.ts';
+
+/** Returns the payment of an order that nobody has paid for. After the delivery, it is to be paid in cash. */
+export function openPayment(order: Order, status = order.status): Payment {
+  const open = { completed: false, mode: null, details: null };
+  if (status !== 'Delivered') return open;
+  const details = { amount: cashDue({ ...order, payment: open }) };
+  return { completed: false, mode: 'cash', isAssumed: true, details };
+}
+
+/** Returns the changes together with the amounts of the order that follow from them. */
+const withAmounts = (
+  { order, ...account }: OrderAccount,
+  changes: Partial<Order>,
+  fee = order.data.extraChargeOnPayment?.charge ?? 0,
+): Partial<Order> => {
+  const data = { ...order.data, ...changes };
+  return amountChanges({ ...account, order: { ...order, data } }, { fee }, changes);
+};
+
+/** Records that somebody has received the cash for an order. */
+export function cashReceived(
+  documents: Transaction,
+  id: string,
+  order: Order,
+  person: Person,
+): Partial<Order> {
+  const amount = cashDue(order);
+  const withAgent = roleInOrder(person, order) === 'agent' ? amount : 0;
+  const noted = { received: increment(amount), receivedBy: person.uid, withAgent };
+  documents.set(orderLedgerPath(id), noted, { merge: true });
+  // If the customer hadn't chosen how to pay, they have now paid in cash.
+  const isAssumed = !hasChosenCash(order);
+  const payment = { ...order.payment, mode: 'cash', completed: true, details: { amount } };
+  return { payment: { ...payment, ...(isAssumed && { isAssumed }) } };
+}
+
+/**
+ * Records that a transfer has arrived. If the staff were missing it before, it pays for the order only if nothing else has: then
+ * it is refunded.
+ */
+export async function transferReceived(
+  documents: Transaction,
+  id: string,
+  { uid }: Person,
+): Promise<Partial<Order>> {
+  const account = (await readOrderLedger(documents, id))!;
+  const { data } = account.order;
+  const isLate = !isTransferUnchecked(data);
+  const payment = { ...(isLate ? data.lateTransfer : data.payment)!, received: true };
+  const amount = Math.max(0, roundToCents(amountOutsideApp({ ...data, payment })));
+  const received = roundToCents((account.ledger.received ?? 0) + amount);
+  documents.set(orderLedgerPath(id), { received, receivedBy: uid }, { merge: true });
+  if (!isLate) return { payment };
+  if (!takesPayment(data)) return { lateTransfer: payment };
+  // A transfer has no fee.
+  const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
+  const changes = {
+    payment: { ...payment, ...(data.payment?.returned && { returned: data.payment.returned }) },
+    lateTransfer: null,
+    extraChargeOnPayment,
+    missingWhenPaid: data.unavailable ?? {},
+  };
+  return withAmounts(account, changes, 0);
+}
+
+/**
+ * Records that a transfer, or cash that was recorded before, hasn't arrived. The order is then unpaid. It keeps the transfer,
+ * which may only be late.
+ */
+export async function moneyMissing(documents: Transaction, id: string): Promise<Partial<Order>> {
+  const account = (await readOrderLedger(documents, id))!;
+  const { data } = account.order;
+  const { received: _received, returned, ...payment } = data.payment!;
+  const counted = isPaymentReceived(data) ? amountOutsideApp(data) : 0;
+  const received = Math.max(0, roundToCents((account.ledger.received ?? 0) - counted));
+  const noted = { received, withAgent: 0, handedBack: 0 };
+  documents.set(orderLedgerPath(id), noted, { merge: true });
+  const open = hasChosenCash(data) ? { ...payment, completed: false } : openPayment(data);
+  return withAmounts(
+    { ...account, ledger: { ...account.ledger, ...noted } },
+    {
+      payment: { ...open, ...(returned && { returned }) },
+      ...(isManualTransfer(payment.mode) && { lateTransfer: payment }),
+    },
+  );
+}
+
+/**
+ * Records that the customer already has the refund of this order that was held back: the agent gave the cash back. Refunds for
+ * other orders that the same cash has paid for still wait until the staff confirm the rest.
+ */
+export async function cashHandedBack(documents: Transaction, id: string): Promise<Partial<Order>> {
+  const { order, ledger } = (await readOrderLedger(documents, id))!;
+  const { amount, cash, paidWith } = order.data.heldBack!;
+  const where: [string, '==', string][] = [['heldBack.paidWith', '==', paidWith]];
+  const all = await documents.query('orders', { where });
+  const received = roundToCents((ledger.received ?? 0) - amount);
+  const handedBack = roundToCents((ledger.handedBack ?? 0) + amount);
+  const withAgent = roundToCents(cash - amount);
+  documents.set(orderLedgerPath(id), { received, handedBack }, { merge: true });
+  documents.set(orderLedgerPath(paidWith), { withAgent }, { merge: true });
+  for (const { path } of all.filter((one) => one.id !== id)) {
+    documents.update(path, { 'heldBack.cash': withAgent });
+  }
+  const { payment } = order.data;
+  const paid = payment?.details?.amount;
+  return {
+    heldBack: null,
+    // The deliveries of a subscription were paid with another order, which keeps the amount.
+    ...(paid !== undefined && {
+      payment: {
+        ...payment!,
+        details: { ...payment!.details, amount: roundToCents(paid - amount) },
+      },
+    }),
+  };
+}
+
+/**
+ * Records that the staff have received the cash that an agent had noted. This releases the refunds that were held back for it,
+ * also those of all subscription deliveries that the cash paid for.
+ */
+export async function cashConfirmed(
+  documents: Transaction,
+  paidWith: string,
+  { uid }: Person,
+): Promise<Partial<Order>> {
+  const all = await documents.query('orders', { where: [['heldBack.paidWith', '==', paidWith]] });
+  documents.set(orderLedgerPath(paidWith), { withAgent: 0, receivedBy: uid }, { merge: true });
+  for (const { path } of all) documents.update(path, { heldBack: null });
+  return { heldBack: null };
+}
