@@ -166,6 +166,10 @@ export type BookingStepProblem =
 export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
+/** Whether the service hasn't begun. The booking is then rejected if its customer's personal data are deleted. */
+export const endsWithAccount = ({ status }: { status?: string }): boolean =>
+  status === 'pending' || status === 'accepted';
+
 export interface BookingState extends Payable {
   user?: { id: string };
   vendor?: { id?: string };

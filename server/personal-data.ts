@@ -1,5 +1,6 @@
 // Deletes a customer's personal data. Orders stay, because the store's accounts need them.
 import { PARCELS } from './bookings/parcels.ts';
+import { rejectForLeaving } from './bookings/steps.ts';
 import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
@@ -78,6 +79,9 @@ const OTHERS: [collection: string, owner: string, files?: string][] = [
 export async function deletePersonalData(host: Host, uid: string, role?: 'gone'): Promise<void> {
   const { db } = host;
   const user = `users/${uid}`;
+  const bookings = await db.query('bookings', { where: [['user.id', '==', uid]] });
+  // Refund them first, because a refund adds a note to the wallet, which is deleted below.
+  for (const { id } of bookings) await rejectForLeaving(host, id);
   const collections = [
     `${user}/addresses`,
     `${user}/cart`,
@@ -97,18 +101,13 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
       await db.delete(path);
     }
   }
-  for (const { path } of await db.query('bookings', { where: [['user.id', '==', uid]] })) {
-    await keepOnly(db, path, BOOKING, ({ status }) => ({
-      // An open booking is rejected, since its customer is gone.
-      status: status === 'pending' || status === 'accepted' ? 'rejected' : status,
-    }));
-  }
+  for (const { path } of bookings) await keepOnly(db, path, BOOKING);
   for (const { path, data } of await db.query(PARCELS, { where: [['user.id', '==', uid]] })) {
     // Keep the addresses of a parcel that is still on its way.
     const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
-    if (isOver) await keepOnly(db, path, PARCEL, () => ({ drop: {} }));
+    if (isOver) await keepOnly(db, path, PARCEL, { drop: {} });
   }
-  await keepOnly(db, user, ACCOUNT, () => ({ ...NOBODY, ...(role && { role }) }));
+  await keepOnly(db, user, ACCOUNT, { ...NOBODY, ...(role && { role }) });
 }
 
 async function deleteFiles({ files }: Host, prefix: string): Promise<void> {
@@ -116,12 +115,7 @@ async function deleteFiles({ files }: Host, prefix: string): Promise<void> {
 }
 
 /** Deletes all fields of a record except these. `item.name` keeps only the name in `item`. */
-const keepOnly = (
-  db: Db,
-  path: string,
-  fields: string[],
-  changes: (stored: Fields) => Fields,
-): Promise<void> =>
+const keepOnly = (db: Db, path: string, fields: string[], changes: Fields = {}): Promise<void> =>
   db.transaction(async (documents) => {
     const stored = await documents.get(path);
     if (!stored) return;
@@ -135,5 +129,5 @@ const keepOnly = (
         left[name] = { ...(left[name] as Fields), [inner]: (value as Fields)[inner] };
       }
     }
-    documents.set(path, { ...left, ...changes(stored.data) });
+    documents.set(path, { ...left, ...changes });
   });

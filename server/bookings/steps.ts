@@ -6,6 +6,7 @@ import {
   type BookingStepResult,
   amountOutsideApp,
   checkBookingStep,
+  endsWithAccount,
   roleInBooking,
 } from '../../common/booking.ts';
 import { roundToCents } from '../../common/money.ts';
@@ -61,6 +62,14 @@ export const changeBookingStatus = (
     if (status !== 'rejected') return { status };
     return { status, payment: await giveBack(documents, path, data, ledger) };
   });
+
+/** Rejects a booking whose customer is leaving, and refunds it. Does nothing if the service has begun. */
+export const rejectForLeaving = (host: Host, id: string): Promise<BookingStepResult> =>
+  change(host, id, async ({ path, data }, ledger, documents) =>
+    endsWithAccount(data)
+      ? { status: 'rejected', payment: await giveBack(documents, path, data, ledger) }
+      : 'done',
+  );
 
 /**
  * Records whether cash or a transfer has arrived. Staff can correct this later. `amount` is the cash that the screen showed, and
