@@ -60,6 +60,13 @@ export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boo
   !order.instantDelivery?.isActive &&
   !order.estimatedDeliveryTime;
 
+/**
+ * Whether a chosen delivery time is over: the time slot or, if only the day was chosen, that day. `day` and `now` come from
+ * `toLocalTime`.
+ */
+export const isDeliveryTimeOver = (day: number, slot: TimeSpan | undefined, now: number): boolean =>
+  startOfDay(day) + (slot ? timesOf(slot).end : dayInMs) <= now;
+
 /** Returns the limits that apply to a time slot on one day. `slots` are the store's present time slots. */
 export const limitsForSlot = (
   slot: TimeSpan,

@@ -1,4 +1,6 @@
 // Lets customers choose the delivery time as late as when they pay.
+import { toLocalTime } from '../../common/clock.ts';
+import { isDeliveryTimeOver } from '../../common/delivery-times.ts';
 import { takesPayment } from '../../common/payment.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { dayText } from '../days.ts';
@@ -32,6 +34,8 @@ export async function chooseTime(
     ]);
     // Don't report this as an error: the payment call that follows does.
     if (!now || !takesPayment(now.data)) return { status: 'success' };
+    // The order has left the store, so there is no time to choose any more.
+    if (['Dispatched', 'Delivered'].includes(now.data.status)) return { status: 'success' };
     const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };
     const asked = { ...now, data: changed };
@@ -46,8 +50,9 @@ export async function chooseTime(
       return { status: 'success' };
     }
     const keptAt = host.now();
-    // The time that was agreed on stays valid, even if the store no longer offers it.
+    // The time that was agreed on stays valid until it is over, even if the store no longer offers it.
     if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) {
+      if (isTimeOver(host, changed)) return { status: 'failed' };
       documents.set(ledgerPath, { keptAt }, { merge: true });
       return { status: 'success' };
     }
@@ -61,6 +66,16 @@ export async function chooseTime(
     documents.set(ledgerPath, { slot: slot ?? null, keptAt }, { merge: true });
     return { status: 'success' };
   });
+}
+
+/** Whether the customer has chosen a delivery time that has passed. */
+export function isTimeOver(
+  host: Host,
+  { scheduledDate: date, scheduledTime: time }: Order,
+): boolean {
+  if (!(date instanceof Date)) return false;
+  const now = toLocalTime(host.now(), host.zone);
+  return isDeliveryTimeOver(toLocalTime(date, host.zone), time || undefined, now);
 }
 
 /** Returns the chosen time slot as text, or the day if no time was chosen, to compare two choices. */

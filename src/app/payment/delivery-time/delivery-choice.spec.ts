@@ -64,6 +64,19 @@ it.each([
   }
 });
 
+it('asks for a new time if the agreed one is over, even if the store requires none', async () => {
+  const agreed = { scheduledDate: new Date(2026, 2, 4), scheduledTime: evening };
+  const free = { isDeliveryScheduleMandatory: false };
+  const order = { deliveryOption: 'Evenings', ...agreed };
+  const choice = await choiceFor(order, [], free);
+  expect([choice.isOffered(), choice.isMissing()]).toEqual([true, true]);
+  TestBed.resetTestingModule();
+  // The store offers no times any more, so the order is delivered at any time.
+  const other = await choiceFor(order, [], { ...free, deliveryDays: [] });
+  expect([other.isOffered(), other.isMissing()]).toEqual([false, false]);
+  expect(other.chosen()).toEqual({ scheduledDate: '', scheduledTime: '' });
+});
+
 it('chooses the first possible day if only a time slot is chosen', async () => {
   const choice = await choiceFor({ scheduledDate: '', scheduledTime: '' });
   choice.selectTime(evening);

@@ -1,12 +1,13 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
-import { isSameSpan } from '../../../../common/clock.ts';
+import { isSameSpan, toLocalTime } from '../../../../common/clock.ts';
 import {
   canChooseDeliveryTime,
+  isDeliveryTimeOver,
   mustChooseDeliveryTime,
 } from '../../../../common/delivery-times.ts';
 import { hasNothingReserved } from '../../../../common/order-status.ts';
 import { AsyncValue } from '../../core/data/async-value';
-import { timeOn, timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
+import { timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
 import type { DeliveryChoiceRules, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
@@ -87,11 +88,12 @@ export class DeliveryChoice {
       this.scheduledDates().length === 0 &&
       !this.isAgreed(),
   );
-  /** Whether the customer still has to choose a time, because the store requires one. */
+  /** Whether the customer still has to choose a time, because the store requires one or the agreed one is over. */
   readonly isMissing = computed(
     () =>
       this.isDelivered() &&
-      mustChooseDeliveryTime(this.settings(), this.order()!) &&
+      (mustChooseDeliveryTime(this.settings(), this.order()!) ||
+        (this.isOver() && this.isOffered())) &&
       !(this.selectedDate() && this.selectedTime()) &&
       !this.isAgreed(),
   );
@@ -128,21 +130,29 @@ export class DeliveryChoice {
    * the store no longer offers it.
    */
   private isAgreed(): boolean {
-    const { scheduledDate, scheduledTime } = this.order() ?? {};
-    const date = this.shop.dayOf(scheduledDate);
-    if (!date || typeof scheduledTime !== 'object' || !this.isReserved()) return false;
+    if (!this.earlierDay() || !this.earlierTime() || !this.isReserved()) return false;
     const isChosen = this.selectedDate() && this.selectedTime();
-    if (isChosen || this.selectedDate() !== this.earlierDate()) return false;
-    const end = timeOn(date, scheduledTime.end);
-    return end !== undefined && end > this.shop.now();
+    return !isChosen && this.selectedDate() === this.earlierDate() && !this.isOver();
   }
 
-  /** Returns the delivery time as the order stores it, with the date as text. Keeps the earlier time if no new one is chosen. */
+  /** Whether the time that was agreed earlier has passed. */
+  isOver(): boolean {
+    const date = this.isDelivered() && this.shop.dayOf(this.order()?.scheduledDate);
+    if (!date) return false;
+    return isDeliveryTimeOver(toLocalTime(date), this.earlierTime(), toLocalTime(this.shop.now()));
+  }
+
+  /**
+   * Returns the delivery time as the order stores it, with the date as text. If no new one is chosen, keeps the earlier one until
+   * it is over.
+   */
   chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
-    return chosen
-      ? { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' }
+    if (chosen)
+      return { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' };
+    return this.isOver()
+      ? { scheduledDate: '', scheduledTime: '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
   }
 }

@@ -148,7 +148,9 @@ export default class OrderPaymentPage {
       return undefined;
     }
     const paid = { ...this.amounts.orderToPay(order, way), ...this.deliveryChoice.chosen() };
-    if (!this.deliveryChoice.isOffered() && !isAwaitingFirstPayment(order)) return paid;
+    const mayChange = this.deliveryChoice.isOffered() || this.deliveryChoice.isOver();
+    // An order that waits for its first payment may also have to reserve its products again.
+    if (!mayChange && !isAwaitingFirstPayment(order)) return paid;
     if (await this.busy.while(() => this.payments.chooseTime(paid))) return paid;
     void this.deliveryChoice.load();
     return undefined;
