@@ -53,7 +53,14 @@ it.each([
     0,
     1000,
   ],
-  ['switched off', 250, { balance: 1000, cashback: 100 }, { active: false }, 0, 0],
+  [
+    'refunds, after wallets were switched off',
+    250,
+    { balance: 1000, cashback: 0 },
+    { active: false },
+    250,
+    0,
+  ],
 ])(
   'calculates what the wallet can pay: %s',
   (_, total, purse, rules, walletAmount, cashbackAmount) => {

@@ -81,9 +81,7 @@ export function splitByChoice(
     Math.min(cashback, Math.max(usable.cashbackAmount, cashbackBefore)),
   );
   const wallet = Math.max(Math.min(choice.walletAmount, price - cashbackAmount), walletBefore);
-  const walletAmount = roundToCents(
-    Math.min(wallet, Math.max(rules.wallet.active ? held.balance : 0, walletBefore)),
-  );
+  const walletAmount = roundToCents(Math.min(wallet, Math.max(held.balance, walletBefore)));
   const isShort = roundToCents(cashback + wallet - cashbackAmount - walletAmount) > 0;
   if (isShort && !choice.isTransfer) return undefined;
 

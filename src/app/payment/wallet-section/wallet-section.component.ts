@@ -30,8 +30,8 @@ export class WalletSectionComponent {
   readonly section = input.required<'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT'>();
 
   protected readonly isOffered = computed(() => {
-    const { purse, walletRules, isWalletDeducted } = this.amounts();
+    const { purse, isWalletDeducted } = this.amounts();
     const { balance, cashback } = purse();
-    return walletRules().active === true && !isWalletDeducted() && (balance > 0 || cashback > 0);
+    return !isWalletDeducted() && (balance > 0 || cashback > 0);
   });
 }
