@@ -23,7 +23,9 @@ async function payByCard(page: Page): Promise<void> {
 }
 
 /** Creates an order of a new customer that costs 200, and lets the store confirm it. */
-async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, number: string]> {
+async function orderToPay(
+  phone: () => Promise<Page>,
+): Promise<[customer: Page, number: string, admin: Page]> {
   const [customer, admin] = [await phone(), await phone()];
   await Promise.all([
     signUp(customer, 'Ila'),
@@ -35,7 +37,7 @@ async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, 
   await checkOut(customer);
   const number = await placeOrder(customer);
   await confirmOrder(admin, number);
-  return [customer, number];
+  return [customer, number, admin];
 }
 
 test('a charge whose response gets lost is recorded later, and not repeated', async ({ phone }) => {
@@ -98,6 +100,30 @@ test('a booking counts as paid even if the first response gets lost', async ({ p
   const pay = page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true });
   await pay.press('Enter');
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
+});
+
+test('a customer pays again after a transfer that is missing, which later arrives in the wallet', async ({
+  phone,
+}) => {
+  const [customer, number, admin] = await orderToPay(phone);
+  await openOrder(customer, number);
+  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await customer.getByText('Bank transfer').click();
+  await agreeToPay(customer);
+  await customer.locator('app-custom-payment-option textarea').first().fill('Transfer 17');
+  await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
+  const placed = en.ORDER_SUMMARY.order_placed_alert_message;
+  await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
+
+  await openOrder(admin, number);
+  await button(admin, en.TRANSFER.not_received).click();
+  await confirm(admin, en.TRANSFER.missing_sure_msg, en.SHARED.yes);
+  await payByCard(customer);
+  await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
+
+  await button(admin, en.TRANSFER.received).click();
+  await confirm(admin, en.TRANSFER.arrived_sure_msg, en.SHARED.yes);
+  await expect(customer.getByText('₹200.00 was refunded to the wallet')).toBeVisible();
 });
 
 test('the wallet pays its part of an order even if the first report of a transfer gets lost', async ({
