@@ -45,13 +45,22 @@ export function scheduleDailyWork(host: Host, work = runDaily): () => void {
   return () => clearInterval(timer);
 }
 
-/** How often unpaid orders are checked, in minutes. */
-export const RELEASE_EVERY = 5;
+/** How often `checkPayments` runs, in minutes. */
+export const CHECK_EVERY = 5;
+/** How long `checkPayments` asks for a payment, in milliseconds. After that, `runDaily` does so. */
+const RECENT = 3_600_000;
 
-/** Releases what unpaid orders have reserved, every few minutes. Returns a function that stops this. */
-export function scheduleRelease(host: Host): () => void {
-  const release = () =>
-    releaseUnpaidOrders(host).catch((error: unknown) => host.log(error, 'unpaid orders'));
-  const timer = setInterval(() => void release(), RELEASE_EVERY * 60_000).unref();
+/**
+ * Finds out how recent payments have ended, because banks may respond after the app was closed, and releases what unpaid orders
+ * have reserved.
+ */
+export async function checkPayments(host: Host): Promise<void> {
+  await Promise.all([settleUnreportedPayments(host, RECENT), releaseUnpaidOrders(host)]);
+}
+
+/** Checks payments every few minutes. Returns a function that stops this. */
+export function schedulePaymentChecks(host: Host): () => void {
+  const check = () => checkPayments(host).catch((error: unknown) => host.log(error, 'payments'));
+  const timer = setInterval(() => void check(), CHECK_EVERY * 60_000).unref();
   return () => clearInterval(timer);
 }
