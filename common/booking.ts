@@ -129,13 +129,14 @@ interface Payable {
 
 /**
  * Whether the booking can still take a payment: by a gateway, from the wallet or by transfer. An unpaid one can, even after the
- * service, unless the store has rejected it or the customer has chosen cash.
+ * service, unless the store has rejected it.
  */
-export const isPayable = ({ item, status, payment = {} }: Payable): boolean =>
-  item.allowPayment === true &&
-  !payment.completed &&
-  payment.mode !== 'cash' &&
-  status !== 'rejected';
+export const takesBookingPayment = ({ item, status, payment = {} }: Payable): boolean =>
+  item.allowPayment === true && !payment.completed && status !== 'rejected';
+
+/** Whether to offer the customer a payment in the app: not if they have chosen to pay in cash. */
+export const isPayable = (booking: Payable): boolean =>
+  takesBookingPayment(booking) && booking.payment?.mode !== 'cash';
 
 /** Returns the part of a booking that is paid in cash or by transfer, including the fee. */
 export function amountOutsideApp({ item, payment = {} }: Payable): number {

@@ -127,6 +127,16 @@ it.each([
   expect(((await booking())!['payment'] as Fields)['completed']).toBe(completed);
 });
 
+it('keeps the proof of a transfer for a booking that was to be paid in cash', async () => {
+  expect(await pay('b1', 'cash', { fee: 10 })).toBe('settled');
+  expect(await pay('b1', 'custom', { textDetails: '17' })).toBe('settled');
+  const payment = { completed: true, mode: 'custom', textDetails: '17', details: { amount: 50 } };
+  expect(await booking()).toMatchObject({ payment });
+  await pay('b2', 'cash', { fee: 10 });
+  await staff('setBookingStatus', { id: 'b2', seen: 'accepted', status: 'rejected' });
+  expect(await pay('b2', 'custom', { textDetails: '18' })).toBe('goesBack');
+});
+
 it('adds the payment fee to the cash part of a split payment', async () => {
   await shop.db.update('payment/info', { codPercentage: 40 });
   expect(await pay('b2', 'cash')).toBe('failed');
