@@ -38,6 +38,7 @@ const ORIGINS = {
   heldBack: 'server',
   instantDelivery: 'phone',
   invoice: 'kept',
+  lateTransfer: 'server',
   keptAmount: 'server',
   membershipDiscount: 'server',
   metaData: 'phone',
