@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { includedTax } from '../../common/money.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { ledgerPath, totalHeld } from '../ledger.ts';
-import { addUpPapers, readPdf } from '../papers/test-papers.ts';
+import { addUpPapers, readPdf } from '../orders/test-papers.ts';
 import { openTestStore } from '../test-store.ts';
 import type { PaidLedger } from './payment.ts';
 

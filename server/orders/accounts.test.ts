@@ -3,7 +3,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { includedTax, roundToCents } from '../../common/money.ts';
 import { totalHeld } from '../ledger.ts';
-import { addUpPapers, readPdf } from '../papers/test-papers.ts';
+import { addUpPapers, readPdf } from './test-papers.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 import { runDaily } from '../triggers/daily.ts';

@@ -7,7 +7,7 @@ import { type Ledger, totalHeld } from '../ledger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Bill } from '../papers/bill.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
-import { addUpPapers, invoiceOf } from '../papers/test-papers.ts';
+import { addUpPapers, invoiceOf } from './test-papers.ts';
 import type { Order } from '../records.ts';
 import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '../test-store.ts';
 import { orderLedgerPath } from './order-ledger.ts';

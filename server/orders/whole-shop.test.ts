@@ -10,7 +10,7 @@ import { totalHeld } from '../ledger.ts';
 import type { Doc } from '../db.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
-import { addUpPapers, invoiceOf } from '../papers/test-papers.ts';
+import { addUpPapers, invoiceOf } from './test-papers.ts';
 import type { Line, Order } from '../records.ts';
 import { runDaily } from '../triggers/daily.ts';
 import {

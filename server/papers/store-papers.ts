@@ -2,7 +2,7 @@
 import type { OrderFile } from '../../common/records.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
-import { counterPath, prepareNextNumber } from '../orders/register.ts';
+import { counterPath, prepareNextNumber } from '../counters.ts';
 import { type Bill, drawBill } from './bill.ts';
 import type { InvoiceContext } from './invoice-context.ts';
 

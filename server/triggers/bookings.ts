@@ -2,7 +2,7 @@ import type { BookingRecord } from '../../common/records.ts';
 import { makeBookingCreditNote, makeBookingInvoice } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
-import { prepareNextNumber } from '../orders/register.ts';
+import { prepareNextNumber } from '../counters.ts';
 import type { Trigger } from './trigger.ts';
 
 /** Gives a new document its number, with a letter in front, and its creation time if it has none. */

@@ -1,12 +1,12 @@
 // Reads invoices and credit notes in tests, as an accountant does: from the PDFs that the app opens.
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import type { BookingRecord } from '../../common/records.ts';
-import { invoicesOf } from '../orders/billed.ts';
-import { createInvoiceBill } from '../orders/invoice.ts';
+import { invoicesOf } from './billed.ts';
+import { createInvoiceBill } from './invoice.ts';
 import type { Order } from '../records.ts';
 import type { TestStore } from '../test-store.ts';
-import type { Bill } from './bill.ts';
-import type { InvoiceContext } from './invoice-context.ts';
+import type { Bill } from '../papers/bill.ts';
+import type { InvoiceContext } from '../papers/invoice-context.ts';
 
 /** Returns an order's invoice, in a store without invoices for vendors. */
 export const invoiceOf = (context: InvoiceContext, order: Order): Bill =>

@@ -1,0 +1,15 @@
+// Counters that number orders, invoices, bookings and parcels without gaps.
+import type { Transaction } from './db.ts';
+
+export const counterPath = (counter: string) => `counters/${counter}`;
+
+/** Reads the next number of a counter; `take` uses it up. Call this before the transaction's first write. */
+export async function prepareNextNumber(
+  documents: Transaction,
+  counter: string,
+  first = 1,
+): Promise<{ number: number; take(): void }> {
+  const path = counterPath(counter);
+  const last = (await documents.get<{ last: number }>(path))?.data.last ?? first - 1;
+  return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
+}
