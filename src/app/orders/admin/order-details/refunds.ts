@@ -29,7 +29,13 @@ export class Refunds {
     // Cash and transfers can only be refunded once staff have noted that they arrived.
     const hasMoney = refundable.amount > 0;
     const message = this.tell(hasMoney ? 'refund_amount_header' : 'nothing_to_refund_msg');
-    const { choice } = await this.steps.ask(order, 'Returned', { subHeader, message });
+    // "No" also returns the order, so there has to be another way out.
+    const choices = { no: this.labels.text('SHARED.no'), yes: this.labels.text('SHARED.yes') };
+    const { choice } = await this.steps.ask(order, 'Returned', {
+      subHeader,
+      message,
+      ...(hasMoney && { choices }),
+    });
     if (choice === 'yes') return hasMoney ? this.askForAmount(order, refundable) : 0;
     return choice === 'no' && hasMoney ? 0 : undefined;
   }
