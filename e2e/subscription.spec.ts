@@ -46,6 +46,7 @@ test('a subscription starts when the cash for its order is collected', async ({ 
   await confirm(admin, en.ORDER_DETAILS.order_dispatched_msg);
   await openOrder(admin, number);
   await button(admin, en.SHARED.delivered).click();
+  await confirm(admin, en.ORDER_DETAILS.order_deliver_sure_alert_msg, en.SHARED.yes);
 
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   await customer.goto('/user-subscriptions');

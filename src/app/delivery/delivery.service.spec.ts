@@ -85,9 +85,11 @@ async function deliver(order: object, needsCode: boolean, answers: Answer[]) {
 const cheaper = { totalAmountToPaid: 80 };
 
 it.each<[string, object, boolean, Answer[], string[], boolean]>([
-  ['a paid order', paid, false, [], ['setStatus'], true],
+  ['a paid order', paid, false, ['yes'], ['setStatus'], true],
+  ['not after a tap on the wrong button', paid, false, ['no'], [], false],
   ['cash received', unpaid, false, ['yes'], ['noteReceived 100', 'setStatus'], true],
-  ['no cash, but products to hand over', unpaid, false, ['no'], ['setStatus'], true],
+  ['no cash, but products to hand over', unpaid, false, ['no', 'yes'], ['setStatus'], true],
+  ['no cash, after a tap on the wrong button', unpaid, false, ['no', 'no'], [], false],
   ['no cash, and nothing to hand over', withoutGoods, false, ['no'], [], false],
   ['the question about cash closed', unpaid, false, [undefined], [], false],
   ['another amount during the question about cash', unpaid, false, [cheaper], [], false],

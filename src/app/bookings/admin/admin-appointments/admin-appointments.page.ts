@@ -81,6 +81,8 @@ export default class AdminAppointmentsPage {
   }
 
   protected async rejectAppointment(id: string): Promise<void> {
+    const question = this.labels.text('ADMIN_APPOINTMENTS.reject_sure_alert_msg');
+    if (!(await this.shared.presentAlertConfirm(question))) return;
     if (await this.busy.while(() => this.service.rejectAppointment(id))) {
       void this.appointments.renew(id);
       await this.shared.presentAlert(this.labels.text('ADMIN_APPOINTMENTS.appointment_rejected'));

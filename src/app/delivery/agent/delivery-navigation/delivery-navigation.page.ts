@@ -141,7 +141,7 @@ export default class DeliveryNavigationPage {
     const order = this.order.value();
     if (!order) return;
     this.isHandingOver.set(true);
-    const isDelivered = await this.delivery.deliverOrderByAgent(order);
+    const isDelivered = await this.delivery.deliverOrderByAgent(order, true);
     if (!isDelivered) return this.isHandingOver.set(false);
     this.finished(this.labels.text('DELIVERY_NAVIGATION.order_updated_as_delivered'));
   }

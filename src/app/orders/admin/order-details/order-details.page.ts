@@ -251,6 +251,7 @@ export default class OrderDetailsPage {
   }
 
   protected async deliverOrder(): Promise<void> {
+    if (!(await this.isSure('Delivered', 'order_deliver_sure_alert_msg'))) return;
     await this.take((id) => this.status.deliverOrderByAdmin(id), 'order_delivered_msg');
   }
 

@@ -13,6 +13,7 @@ import { AddressComponent } from '../../../addresses/address.component';
 import { Busy } from '../../../core/dialogs/busy';
 import { LabelService } from '../../../core/language/label.service';
 import { ConflictWatcher } from '../../../core/dialogs/conflict-watcher';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { WayMapComponent } from '../../../delivery/way-map.component';
 import type { PickDropOrder } from '../../pick-drop-order';
@@ -89,6 +90,7 @@ export default class PickupNavigationPage {
   private readonly nav = inject(NavController);
   private readonly service = inject(PickDropService);
   private readonly labels = inject(LabelService);
+  private readonly shared = inject(SharedService);
   private readonly way = viewChild(WayMapComponent);
 
   protected readonly order: PickDropOrder | undefined =
@@ -133,6 +135,8 @@ export default class PickupNavigationPage {
   }
 
   protected async packageDelivered(): Promise<void> {
+    const question = this.labels.text('PICKUP_NAVIGATION.deliver_sure_alert_msg');
+    if (!(await this.shared.presentAlertConfirm(question))) return;
     const { id } = this.order!;
     const deliver = () => this.busy.while(() => this.service.setStatus(id, 'delivered'));
     if (await this.conflicts.during(deliver)) this.nav.back();
