@@ -31,6 +31,14 @@ it.each([
   ['adding nothing', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 0 }, false, 100, 20],
   ['taking money', 'chargeUser', { message: 'Broken jar', amount: 30 }, true, 70, 20],
   [
+    'taking cashback',
+    'chargeUser',
+    { message: 'Mistake', type: 'cashback', amount: 15 },
+    true,
+    100,
+    5,
+  ],
+  [
     'taking more than there is',
     'chargeUser',
     { message: 'Broken jar', amount: 101 },

@@ -10,23 +10,26 @@ export {
   saveOrderPaymentDetails as addMoneyToWalletByUser,
 } from './payments.ts';
 
+const purseOf = ({ type }: Partial<Record<string, unknown>>): WalletChange['purse'] =>
+  type === 'cashback' ? 'cashback' : 'balance';
+
 /** Adds money or cashback to a customer's wallet. For the staff. */
 export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
-    purse: asked['type'] === 'cashback' ? 'cashback' : 'balance',
+    purse: purseOf(asked),
     amount: expectNumber(asked['amount'], 'The amount'),
     message: `Added by ${expectText(asked['storeName'], 'The name of the store')}`,
   });
 }
 
-/** Takes money from a customer's wallet, if there is enough. For the staff. */
+/** Takes money or cashback from a customer's wallet, if there is enough. For the staff. */
 export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
-    purse: 'balance',
+    purse: purseOf(asked),
     amount: -expectNumber(asked['amount'], 'The amount'),
     message: expectText(asked['message'], 'The message'),
     reason: `Charged by ${expectText(asked['storeName'], 'The name of the store')}`,

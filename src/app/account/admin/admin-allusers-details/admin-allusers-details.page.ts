@@ -144,9 +144,9 @@ export default class AdminAllusersDetailsPage {
   );
   protected readonly addresses = new AsyncValue(() => this.addressBook.getUserAddresses(this.uid));
   protected readonly transactions = new AsyncValue(() => this.wallet.getWalletTrans(this.uid));
-  protected readonly balance = computed(() => {
+  protected readonly balances = computed(() => {
     const user = this.stored();
-    return user && walletBalancesOf(user).balance;
+    return user && walletBalancesOf(user);
   });
 
   /** Managers can open this page from a chat, also without the right to move money and assign roles. */

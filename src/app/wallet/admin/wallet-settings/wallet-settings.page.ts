@@ -126,8 +126,16 @@ export default class WalletSettingsPage {
       amount: 'enter_amount',
     });
     if (!typed) return;
+    const amount = wholeAmount(typed.amount);
+    const count = await this.busy.answer(() => this.wallets.countCustomers());
+    if (count === undefined) return;
+    const question = this.labels.text('WALLET_SETTINGS.add_money_sure_alert_msg', {
+      amount: showAmount(amount, this.environment.currencyCode),
+      count,
+    });
+    if (!(await this.shared.presentAlertConfirm(question))) return;
     const message = await this.busy.answer(
-      () => this.wallets.addAmountToUsersByAdmin(wholeAmount(typed.amount)),
+      () => this.wallets.addAmountToUsersByAdmin(amount),
       this.labels.text('WALLET_SETTINGS.adding_money'),
     );
     if (message) await this.shared.presentAlert(message);
