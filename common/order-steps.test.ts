@@ -33,6 +33,7 @@ const late = { ...transfer, details: { amount: 100 } };
 const cashNoted = { completed: true, mode: 'cash' };
 const member = { productId: '', quantity: 1, price: 100, orderType: 'membership' };
 const request = { orderType: 'quotation', status: 'Pending', totalAmountToPaid: 0, payment: {} };
+const priced = { ...request, totalAmountToPaid: 900 };
 const counter = { charges: 0 };
 const heldBack = { amount: 50, cash: 140, agentId: 'dev', paidWith: 'o1' };
 
@@ -61,6 +62,16 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   ['Confirmed', { status: 'Pending' }, { admin: 'yes', manager: 'yes' }],
   ['Confirmed', { status: 'Cancelled' }, { admin: 'Cancelled', manager: 'Cancelled' }],
   ['Confirmed', request, { admin: 'noPrice', manager: 'noPrice' }],
+  ['answer', request, { admin: 'yes', manager: 'yes' }],
+  ['answer', priced, { admin: 'answered', manager: 'answered' }],
+  ['answer', priced, { admin: 'yes', manager: 'yes' }, { seenPrice: 900 }],
+  ['answer', priced, { admin: 'answered', manager: 'answered' }, { seenPrice: 800 }],
+  [
+    'answer',
+    { ...priced, status: 'Confirmed' },
+    { admin: 'Confirmed', manager: 'Confirmed' },
+    { seenPrice: 900 },
+  ],
   ['Cancelled', {}, { admin: 'yes', manager: 'yes', customer: 'yes' }],
   ['Cancelled', onItsWay, { admin: 'yes', manager: 'yes', customer: 'Dispatched' }],
   [

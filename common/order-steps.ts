@@ -121,6 +121,8 @@ export interface OrderStepContext {
   cancelTime?: string;
   /** False if this order can't be paid in cash. */
   takesCash?: boolean;
+  /** The price in a quotation that the staff want to change; 0 or missing if it has none yet. */
+  seenPrice?: number;
 }
 
 /** The statuses from which each role can take a step. `unless` returns what else prevents the step. */
@@ -168,10 +170,17 @@ const rules = {
   Pending: {},
   Rejected: { staff: ['Pending'] },
   Confirmed: { staff: ['Pending'], unless: (order) => isUnpricedQuotation(order) && 'noPrice' },
-  /** Name the price in a quotation. Later statuses are listed too, so that the result is "answered" instead of the status. */
+  /**
+   * Name the price in a quotation, or change it until the customer has agreed. Later statuses are listed too, so that the result
+   * is "answered" instead of the status.
+   */
   answer: {
     staff: [...openStatuses, 'Delivered', 'Returned'],
-    unless: (order) => !isUnpricedQuotation(order) && 'answered',
+    unless: (order, { seenPrice = 0 }) => {
+      if (isOpenQuotation(order) && order.totalAmountToPaid === seenPrice) return false;
+      const isAgreed = seenPrice > 0 && !isOpenQuotation(order);
+      return isAgreed ? (order.status as OrderStatus) : 'answered';
+    },
   },
   // Customers can't cancel an order that is on its way.
   Cancelled: {

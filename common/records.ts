@@ -323,7 +323,7 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   vendorId?: string;
   msgId?: string;
   createdAt: Time;
-  /** When the staff named the price for a quotation request. */
+  /** When the staff named the price of a quotation, or last changed it. */
   answeredAt?: Time;
   status: string;
   /** Why the order was cancelled, and who did it, such as "Anita (Store)". */

@@ -2,6 +2,7 @@
 // records.
 import type { AddOns } from '../../common/add-ons.ts';
 import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
+import type { OrderStepContext } from '../../common/order-steps.ts';
 import { isStorePickup } from '../../common/supplied-lines.ts';
 import {
   LONGEST_REQUEST,
@@ -25,7 +26,10 @@ import type { RegionChoice } from './region.ts';
 import { parseSchedule } from './payment-record.ts';
 
 /** A new order as a phone sends it. */
-export type SubmittedOrder = Partial<Pick<Order, SubmittedField>> & RegionChoice;
+export type SubmittedOrder = Partial<Pick<Order, SubmittedField>> &
+  RegionChoice &
+  // Only used if the staff change the price in a quotation.
+  Pick<OrderStepContext, 'seenPrice'>;
 
 /** Leaves out free gifts, which the server adds itself. */
 export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {

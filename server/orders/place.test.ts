@@ -707,6 +707,47 @@ it.each<[string, () => Promise<unknown>, string | undefined]>([
     });
 });
 
+it.each<[string, () => Promise<unknown>, string | undefined]>([
+  ['nothing has happened since', async () => {}, undefined],
+  [
+    'a colleague has changed it',
+    () => answer('anita', 800, { orderType: 'quotation', seenPrice: 900 }),
+    'answered',
+  ],
+  [
+    'its customer has agreed to it',
+    () => shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera'),
+    'Confirmed',
+  ],
+])('lets the staff change the price in a quotation: %s', async (_, before, why) => {
+  await shop.db.set('products/arch', { prodName: 'Arch', productType: 'quotation' });
+  await answer('manoj', 900, { orderType: 'quotation' });
+  await shop.db.update('orders/o1', { scheduledTime: morning });
+  await before();
+  const change = { orderType: 'quotation', seenPrice: 900, delivery: 20 };
+  // The second call is a retry.
+  for (let tries = 0; tries < 2; tries++)
+    expect(await answer('manoj', 1500, change)).toMatchObject(
+      why ? { problem: { reason: 'changed', why } } : { total: 1520 },
+    );
+  if (why) return;
+  expect(await order()).toMatchObject({
+    orderId: 1001,
+    status: 'Pending',
+    scheduledTime: morning,
+    totalAmountToPaid: 1520,
+  });
+  // The customer is asked to pay once for each price.
+  const requests = () =>
+    shop.db.query('chats/meera/messages', { where: [['status', '==', 'PaymentRequest']] });
+  const [earlier] = await requests();
+  shop.time = new Date(shop.time.getTime() + 60_000);
+  await answer('anita', 1600, { ...change, seenPrice: 1520 });
+  const [later, ...others] = await requests();
+  expect(others).toEqual([]);
+  expect(later!.data['createdAt']).not.toEqual(earlier!.data['createdAt']);
+});
+
 const answer = (uid: string, price: number, more: object = {}) => {
   const products = [{ productId: 'arch', quantity: 1, price }];
   return place({ userId: 'meera', autoConfirmOrder: true, products, ...more }, uid);

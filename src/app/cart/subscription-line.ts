@@ -113,7 +113,7 @@ export function createSubscriptionLine(
 /** Updates a line that has been in the cart for a while to the product's current prices. */
 export function updateSubscriptionLine(
   line: CartLine,
-  before: SubscriptionSchedule,
+  before: SubscriptionTerms & Pick<SubscriptionSchedule, 'product'>,
   product: Product,
 ): SubscriptionLine {
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;

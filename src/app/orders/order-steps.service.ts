@@ -85,11 +85,17 @@ export class OrderSteps {
     return this.verdict(order, task, now) === 'yes';
   }
 
-  verdict(order: StoredOrder, task: Task, now = Date.now()): OrderStepAnswer {
+  /** `seenPrice` is the price that a quotation had when the user began to change it. */
+  verdict(
+    order: StoredOrder,
+    task: Task,
+    now = Date.now(),
+    seenPrice = order.totalAmountToPaid,
+  ): OrderStepAnswer {
     const person = this.me.person();
     return isSupply(task)
       ? checkVendorStep(person, order, task)
-      : checkOrderStep(person, order, task, this.circumstances(order, now));
+      : checkOrderStep(person, order, task, { ...this.circumstances(order, now), seenPrice });
   }
 
   private circumstances(order: StoredOrder, now: number): OrderStepContext {
@@ -110,9 +116,9 @@ export class OrderSteps {
     return isOwnCustomer(this.me.person(), order.userId);
   }
 
-  /** Returns why the user can't take this step, as a message. Undefined if they can. */
-  hindrance(order: StoredOrder, task: Task): string | undefined {
-    const verdict = this.verdict(order, task);
+  /** Returns why the user can't take this step, as a message. Undefined if they can. `seen` is the order when they began. */
+  hindrance(order: StoredOrder, task: Task, seen = order): string | undefined {
+    const verdict = this.verdict(order, task, Date.now(), seen.totalAmountToPaid);
     if (verdict === 'yes') return undefined;
     if (verdict === 'never') return this.labels.text('SHARED.changed_meanwhile');
     if (verdict !== 'done') return this.labels.text(`ORDER_NOW.${verdict}`);
@@ -124,10 +130,13 @@ export class OrderSteps {
     return this.shared.ask(question, (gone) => this.follow(order, task, gone));
   }
 
-  /** Listens to the order. Calls `gone` with the reason if the step becomes impossible, or if the amount to collect changes. */
+  /**
+   * Listens to the order. Calls `gone` with the reason if the step becomes impossible, or if somebody else changes the amount to
+   * collect or the price in a quotation.
+   */
   follow(order: StoredOrder, task: Task, gone: OnConflict): () => void {
     return this.records.followStoredOrder(order.id, (now) => {
-      const why = now && this.hindrance(now, task);
+      const why = now && this.hindrance(now, task, order);
       const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);
       if (why) gone(why);
       else if (isOther) gone(this.labels.text('ORDER_NOW.amount'));

@@ -6,7 +6,7 @@ import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { Order } from '../order';
 import { type PriceSection, createPriceRows } from './price-rows';
 
-/** The card with an order's price, row by row. */
+/** The card with an order's price, row by row. Projected content appears below. */
 @Component({
   selector: 'app-price-details',
   templateUrl: './price-details.component.html',

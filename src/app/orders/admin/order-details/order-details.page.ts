@@ -58,7 +58,7 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
 @Component({
   selector: 'app-order-details',
   templateUrl: './order-details.page.html',
-  styles: '.confirm { margin: 14px 0 0; }',
+  styles: '.below { margin: 14px 0 0; }',
   imports: [
     CancellationComponent,
     DeliveryAgentComponent,
@@ -218,10 +218,13 @@ export default class OrderDetailsPage {
     );
   }
 
-  /** Opens the form for an order with prices, which answers the customer's quotation request. */
   private async nameAPrice(order: StoredOrder): Promise<void> {
     const question = this.labels.text('ORDER_DETAILS.quotation_without_price_msg');
-    if (!(await this.steps.isSure(order, 'answer', question))) return;
+    if (await this.steps.isSure(order, 'answer', question)) await this.changePrice(order);
+  }
+
+  /** Opens the form for an order with prices. What the staff save there replaces the quotation. */
+  protected async changePrice(order: StoredOrder): Promise<void> {
     const user = await this.busy.answer(() => this.users.getUserDetails(order.userId));
     if (!user) return;
     const state = { user: { ...user, id: order.userId }, request: order };
