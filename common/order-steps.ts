@@ -17,6 +17,7 @@ import {
   hasGoodsToPack,
   isPackedWithOrder,
   isStorePickup,
+  isSubscriptionDelivery,
   needsDelivery,
   suppliedLines,
 } from './supplied-lines.ts';
@@ -222,8 +223,8 @@ const rules = {
     staff: openStatuses,
     agent: openStatuses,
     unless: (order, { role }) =>
-      // This order is a single delivery of a subscription, and its money is settled with the subscription.
-      order.orderType === 'subscription'
+      // The money of this order is settled with the subscription.
+      isSubscriptionDelivery(order)
         ? 'never'
         : role === 'agent' && isPaidInCash(order) && 'cashNoted',
   },

@@ -553,6 +553,8 @@ export interface MessageRecord {
   orderId?: number | string;
   /** The product that the message's button opens. */
   productId?: string;
+  /** Whether the message causes no notification. */
+  isSilent?: boolean;
 }
 
 // ---- the store

@@ -18,11 +18,15 @@ export const suppliedLines = <Line extends { quantity: number }>(order: Ordered<
 export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>
   ['subscription', 'membership'].includes(orderType);
 
+/** Whether the server has created this order for a single delivery of a subscription. */
+export const isSubscriptionDelivery = (order: { orderType?: string }): boolean =>
+  order.orderType === 'subscription';
+
 /** Whether a line is packed with this order. Subscriptions aren't: each of their deliveries is an order of its own. */
 export const isPackedWithOrder = (
   order: { orderType?: string },
   line: { orderType?: string },
-): boolean => order.orderType === 'subscription' || !isSubscriptionOrMembership(line);
+): boolean => isSubscriptionDelivery(order) || !isSubscriptionOrMembership(line);
 
 /** Whether the customer collects the order at the store. */
 export const isStorePickup = ({

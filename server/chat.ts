@@ -3,16 +3,21 @@ import { notificationText } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
 import { isManualTransfer } from '../common/payment.ts';
 import type { ThreadRecord } from '../common/records.ts';
+import { isSubscriptionDelivery } from '../common/supplied-lines.ts';
 import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { type Order, readFields } from './records.ts';
 
-/** Posts a message in a customer's chat and counts it as unread. Safe to retry: each `id` is posted only once. */
+/**
+ * Posts a message in a customer's chat and counts it as unread. Safe to retry: each `id` is posted only once. Routine messages
+ * don't move the customer up in the staff's list: they would bury the chats in which somebody waits for a reply.
+ */
 export function sendChatMessage(
   host: Host,
   uid: string,
   id: string,
   message: Fields,
+  { isRoutine = message['type'] === 'broadcast' } = {},
 ): Promise<void> {
   return host.db.transaction(async (documents: Transaction) => {
     const path = `chats/${uid}/messages/${id}`;
@@ -23,9 +28,7 @@ export function sendChatMessage(
     if (known) return;
     const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
     const { lastMessageAt } = thread?.data ?? {};
-    // Messages to all customers don't count as the latest: they would bury the chats in which somebody waits for a reply.
-    const isLatest =
-      message['type'] !== 'broadcast' && (!lastMessageAt || lastMessageAt <= createdAt);
+    const isLatest = !isRoutine && (!lastMessageAt || lastMessageAt <= createdAt);
     const { orderId, status } = message as { orderId?: number; status?: string };
     const notice = message['type'] === 'order' ? notificationText(orderId, status) : '';
     const isAway = thread?.data.userActive === false;
@@ -57,9 +60,12 @@ export async function sendOrderMessage(
   status: OrderStatus | 'PaymentRequest',
   author: 'admin' | 'user' = 'admin',
 ): Promise<void> {
-  const { orderId, userId } = await readFields<Order>(host.db, `orders/${id}`);
+  const order = await readFields<Order>(host.db, `orders/${id}`);
+  const { orderId, userId } = order;
   const message = { type: 'order', author, status, orderId };
-  if (userId) await sendChatMessage(host, userId, `${status.toLowerCase()}-${id}`, message);
+  const isRoutine = isSubscriptionDelivery(order);
+  if (userId)
+    await sendChatMessage(host, userId, `${status.toLowerCase()}-${id}`, message, { isRoutine });
 }
 
 /**

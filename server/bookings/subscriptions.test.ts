@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { PaymentNote } from '../../common/payment.ts';
 import { fillSentence, type Sentence } from '../../common/sentences.ts';
 import type { SubscriptionInput } from '../../common/subscription-plan.ts';
@@ -87,6 +87,32 @@ it.each<[string, PaymentNote | undefined, Sentence]>([
   expect(await shop.read('chats/meera/messages/ended-s1')).toMatchObject({
     message: fillSentence(told, { name: 'Tea' }),
   });
+});
+
+it.each([
+  ['with a usual agent', { defaultDeliveryAgentId: 'dev' }],
+  ['without one', {}],
+])("doesn't disturb anybody at night with the deliveries of a customer %s", async (_, customer) => {
+  for (const uid of ['anita', 'dev', 'meera'])
+    await shop.db.update(`users/${uid}`, { deviceTokens: [uid] });
+  await shop.db.update('users/meera', customer);
+  const waiting = { lastMessage: 'Hello?', lastMessageAt: shop.time };
+  await shop.db.update('chats/meera', waiting);
+  await shop.subscribe('s1', {}, { address: { address: '8 Rose Street', lat: 28.6, lng: 77.2 } });
+  const ring = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  await onDay('2026-03-06');
+  const offers = await shop.db.count('users/dev/nearbyOrders');
+  expect(offers).toBe('defaultDeliveryAgentId' in customer ? 0 : 1);
+  expect(ring).not.toHaveBeenCalled();
+
+  // During the day, people are told. But the customer doesn't move up in the staff's list of messages.
+  const order = { orderDocId: 's1-1' };
+  if (offers) await shop.call('orders-assignAgent', { ...order, agentId: 'dev' }, 'anita');
+  await shop.call('orders-setStatus', { ...order, status: 'Dispatched' }, 'anita');
+  await shop.settled();
+  const rung = ring.mock.calls.map(([[token]]) => token);
+  expect(rung).toEqual(offers ? ['dev', 'meera'] : ['meera']);
+  expect(await shop.read('chats/meera')).toMatchObject(waiting);
 });
 
 // The 8th is a Sunday.

@@ -2,7 +2,12 @@
 // certain, its vendors and the customer's own delivery agent get it too.
 import { isOpenQuotation, isToPrepare } from '../../common/order-status.ts';
 import type { VendorRecord } from '../../common/records.ts';
-import { isPackedWithOrder, isStorePickup, needsDelivery } from '../../common/supplied-lines.ts';
+import {
+  isPackedWithOrder,
+  isStorePickup,
+  isSubscriptionDelivery,
+  needsDelivery,
+} from '../../common/supplied-lines.ts';
 import { isWorkingAgent } from '../agents.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -58,11 +63,15 @@ export async function registerOrder(host: Host, id: string): Promise<void> {
         ...(!isRequest && toPrepare(order, vendors)),
       });
       if (notice) return;
+      const isByServer = isSubscriptionDelivery(order);
       const isByStaff = order.metaData?.source === 'manual' && order.status === 'Confirmed';
+      const isByStore = isByServer || isByStaff;
       documents.set(noticePath, {
         type: 'order',
-        author: isByStaff ? 'admin' : 'user',
-        status: isByStaff ? 'Confirmed' : 'Pending',
+        author: isByStore ? 'admin' : 'user',
+        status: isByStore ? 'Confirmed' : 'Pending',
+        // The server creates these orders at night, when no phone should ring.
+        ...(isByServer && { isSilent: true }),
         orderId,
         createdAt,
         isRead: true,

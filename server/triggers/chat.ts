@@ -1,5 +1,6 @@
 import { notificationText } from '../../common/order-notice.ts';
 import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
+import { isSubscriptionDelivery } from '../../common/supplied-lines.ts';
 import { sendChatMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { ensureRegistered } from '../orders/register.ts';
@@ -43,6 +44,7 @@ const announce: Trigger = {
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
     const message = after.data as unknown as MessageRecord;
+    if (message.isSilent) return;
     if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
     const thread = await readFields<ThreadRecord<Date>>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
@@ -97,14 +99,19 @@ async function deliveryNotice(host: Host, path: string): Promise<Notification> {
   };
 }
 
-/** Notifies an agent when an order is assigned to them. `agentOffers` does so for orders that they may take. */
+/**
+ * Notifies an agent when an order is assigned to them. `agentOffers` does so for orders that they may take. Subscription deliveries
+ * get their usual agent at night, when they are registered, so the agent isn't notified then.
+ */
 const agentOrders: Trigger = {
   on: 'orders/{id}',
   isParallel: true,
   async run(host, { before, after }) {
     const order = after?.data as Order | undefined;
     const agent = order?.deliveryAgentId;
-    if (!agent || agent === (before?.data as Order | undefined)?.deliveryAgentId) return;
+    const earlier = before?.data as Order | undefined;
+    if (!agent || agent === earlier?.deliveryAgentId) return;
+    if (isSubscriptionDelivery(order) && !earlier?.orderId) return;
     await notify(host, agent, await deliveryNotice(host, after!.path));
   },
 };
