@@ -10,6 +10,7 @@ it.each([
   [cash, '0:0', 0, false],
   [cash, '', 1e9, true],
   [unpaid, '1:30', 1e9, true],
+  [{ ...cash, orderType: 'subscription' }, '1:30', 1e9, true],
   [{ payment: { completed: true, mode: 'stripe' } }, '1:30', 90, false],
 ])(
   'with %j and the time limit "%s", an order can be cancelled after %d seconds: %s',

@@ -27,6 +27,10 @@ export interface SubscriptionTerms {
   deliverySlot: { start?: string; end?: string };
 }
 
+/** Returns the `msgId` of a delivery's order. `day` is the day of the delivery, such as "Fri Mar 06 2026". */
+export const deliveryMessageId = (subscription: string, day: string): string =>
+  `subscription-${subscription}-${day.replaceAll(' ', '-')}`;
+
 /** Returns how many deliveries, weeks or months customers can choose: any number, unless the store has set limits. */
 export function deliveryCountLimits(
   settings: SubscriptionSettings | undefined,

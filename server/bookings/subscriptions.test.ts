@@ -39,6 +39,8 @@ it('delivers on the chosen days, and makes up for a pause', async () => {
   expect(await shop.read('orders/s1-1')).toMatchObject({
     orderId: 1001,
     orderType: 'subscription',
+    // Phones look for today's delivery with this id.
+    msgId: 'subscription-s1-Fri-Mar-06-2026',
     totalAmountToPaid: 180,
     products: [{ name: 'Tea', color: { name: 'Green' }, quantity: 2, pack: { weight: '1 kg' } }],
     payment: { completed: false, mode: 'cash', details: { amount: 180 } },

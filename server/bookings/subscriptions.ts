@@ -3,6 +3,7 @@ import { noOtherCharges, orderAmounts } from '../../common/order-amounts.ts';
 import { isBlocked } from '../../common/people.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { sendChatMessage } from '../chat.ts';
+import { deliveryMessageId } from '../../common/subscription-plan.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -154,7 +155,7 @@ function orderFor(
     orderId: null,
     userId: user.id,
     userName: user.name ?? '',
-    msgId: `subscription-${id}-${dayText(date, host.zone).replaceAll(' ', '-')}`,
+    msgId: deliveryMessageId(id, dayText(date, host.zone)),
     region: '',
     vendorId: '',
     createdAt: host.now(),

@@ -26,6 +26,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { PaymentCheck } from '../../../payment/payment-check';
+import { PauseService } from '../../pause.service';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -90,6 +91,7 @@ export default class ProductSubscriptionsPage {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly pause = inject(PauseService);
   private readonly service = inject(ProductSubscriptionsService);
   private readonly shared = inject(SharedService);
 
@@ -136,10 +138,8 @@ export default class ProductSubscriptionsPage {
 
   // ---- the customers' subscriptions
 
-  protected async toggleActive({ id, active }: ProductSubscription): Promise<void> {
-    if (!(await this.busy.while(() => this.service.toggleActive(id, !active)))) return;
-    void this.subscriptions.renew(id);
-    await this.shared.presentToast(this.labels.text('PRODUCT_SUBSCRIPTIONS.status_changed_msg'));
+  protected async toggleActive(subscription: ProductSubscription): Promise<void> {
+    if (await this.pause.toggle(subscription)) void this.subscriptions.renew(subscription.id);
   }
 
   protected async removeSubConfirm(id: string): Promise<void> {
