@@ -3,6 +3,9 @@
 
 const sentences = {
   backInStock: '{{name}} is back in stock.',
+  bookingMoved: 'Your booking for {{service}} has been moved to {{time}}.',
+  bookingRejected: 'Your booking for {{service}} on {{time}} has been rejected.',
+  bookingWithoutTimeRejected: 'Your booking for {{service}} has been rejected.',
   notAvailable: 'Not available',
   paymentInWallet: "Your payment couldn't be used. The money is in your wallet now.",
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',

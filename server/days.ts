@@ -1,5 +1,5 @@
 // Formats days in the store's time zone.
-import { toLocalTime, weekdays } from '../common/clock.ts';
+import { timeOfDay, toLocalTime, weekdays } from '../common/clock.ts';
 
 const shown = (date: Date, zone: string) => new Date(toLocalTime(date, zone));
 
@@ -18,6 +18,17 @@ export function readableDay(date: Date, zone: string): string {
   const [, month, day, year] = dayText(date, zone).split(' ');
   return `${Number(day)} ${month} ${year}`;
 }
+
+const clock = new Intl.DateTimeFormat('en', {
+  hour: '2-digit',
+  minute: '2-digit',
+  hour12: true,
+  timeZone: 'UTC',
+});
+
+/** Returns a time of day like `03:00 PM`, for people to read. `time` is in 12 or 24 hours. */
+export const readableTime = (time: string): string =>
+  clock.format(timeOfDay(time)).replace('\u202f', ' ');
 
 export const weekday = (date: Date, zone: string): string =>
   weekdays[shown(date, zone).getUTCDay()]!;

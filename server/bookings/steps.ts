@@ -11,10 +11,11 @@ import {
 } from '../../common/booking.ts';
 import { roundToCents } from '../../common/money.ts';
 import { isManualTransfer, isPaymentReceived, isTransferUnchecked } from '../../common/payment.ts';
-import { ledgerPath, prepareRefund, REFUND_NOTE, totalHeld } from '../ledger.ts';
+import { calculateRefund, ledgerPath, prepareRefund, REFUND_NOTE, totalHeld } from '../ledger.ts';
 import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
+import { readFields } from '../records.ts';
 import type { PaidLedger, PaidRecord } from './payment.ts';
 
 const nextStatuses = ['accepted', 'claimed', 'completed', 'rejected'] as const;
@@ -161,6 +162,15 @@ function moneyMissing(
     payment: { ...open, ...kept, completed: false },
     ...(isTransfer && { lateTransfer: payment }),
   };
+}
+
+/** Returns what would be refunded if the booking were rejected now. For those who may reject it. */
+export async function bookingRefund({ db }: Host, id: string, person: Person): Promise<number> {
+  const path = `bookings/${id}`;
+  const booking = await db.get<BookingState>(path);
+  if (!booking || !roleInBooking(person, booking.data)) throw permissionDenied();
+  const { back } = calculateRefund(await readFields<PaidLedger>(db, ledgerPath(path)), 0);
+  return roundToCents(back.balance + back.cashback);
 }
 
 /** Refunds what the store holds for a booking beyond its worth. Returns the booking's payment with the total refund. */

@@ -78,6 +78,7 @@ const o1 = { orderDocId: 'o1' };
 // The customer of the order and of the booking may not do this either, nor may a manager whom the store has dismissed.
 it.each<[name: string, argument: unknown, uid: string]>([
   ['bookings-changeBookingSlot', { id: 'b1', schedule: { slot: {} } }, 'anita'],
+  ['bookings-getRefund', { id: 'b1' }, 'anita'],
   ['bookings-noteReceived', { id: 'b1', hasCome: true }, 'anita'],
   ['bookings-setBookingStatus', { id: 'b1', seen: 'pending', status: 'accepted' }, 'anita'],
   ['location-getLatLng', { deliveryAddress: 'New Delhi', orderId: 1001 }, 'dev'],

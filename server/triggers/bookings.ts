@@ -1,8 +1,14 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { BookingKind } from '../../common/booking.ts';
 import type { BookingRecord } from '../../common/records.ts';
+import { fillSentence } from '../../common/sentences.ts';
 import { makeBookingCreditNote, makeBookingInvoice } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
+import type { BookingWithSeat } from '../bookings/seats.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
+import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
+import { parseDay, readableDay, readableTime } from '../days.ts';
 import type { Trigger } from './trigger.ts';
 
 /** Gives a new document its number, with a letter in front, and its creation time if it has none. */
@@ -50,7 +56,41 @@ const removedSubscription: Trigger = {
   },
 };
 
+/** Returns when a booking begins, like `5 Mar 2026, 03:00 PM`. Undefined for services without a date. */
+function beginning({ schedule }: BookingWithSeat): string | undefined {
+  const day = schedule ? parseDay(schedule.date) : undefined;
+  return day && `${readableDay(day, 'UTC')}, ${readableTime(schedule!.slot.start)}`;
+}
+
+/** Tells customers in the chat that the store or a vendor has moved or rejected their booking or appointment. */
+const changedBooking = (kind: BookingKind): Trigger => ({
+  on: `${kind}/{id}`,
+  async run(host, { before, written, at }) {
+    if (!before || !written) return;
+    const [earlier, now] = [before.data, written.data] as unknown as [
+      BookingWithSeat,
+      BookingWithSeat,
+    ];
+    const time = beginning(now);
+    const isRejected = now.status === 'rejected' && earlier.status !== 'rejected';
+    // Customers can change a booking until they pay. That reserves its seat again, which sets `keptAt`.
+    const isByCustomer = !isDeepStrictEqual(now.keptAt, earlier.keptAt);
+    const isMoved = time !== undefined && time !== beginning(earlier) && !isByCustomer;
+    if (!isRejected && !isMoved) return;
+    const uid = earlier.user.id;
+    // If the booking was rejected because its customer's data were deleted, there is no chat any more.
+    if (!(await host.db.get(`chats/${uid}`))) return;
+    const rejection = time ? 'bookingRejected' : 'bookingWithoutTimeRejected';
+    const values = { service: now.item.name, time };
+    const message = fillSentence(isRejected ? rejection : 'bookingMoved', values);
+    const id = isRejected ? `rejected-${kind}` : `moved-${kind}-${at.getTime()}`;
+    await sendChatMessage(host, uid, `${id}-${before.id}`, { message });
+  },
+});
+
 export const bookingTriggers: Trigger[] = [
+  changedBooking('bookings'),
+  changedBooking('appointments'),
   removedSubscription,
   numbered('bookings/{id}', 'bookingId', 'B'),
   numbered('appointments/{id}', 'appointmentId', 'A'),

@@ -1,6 +1,7 @@
 import { notificationText } from '../../common/order-notice.ts';
 import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
 import { isSubscriptionDelivery } from '../../common/supplied-lines.ts';
+import { type Parcel, PARCELS } from '../bookings/parcels.ts';
 import { sendChatMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { ensureRegistered } from '../orders/register.ts';
@@ -116,6 +117,20 @@ const agentOrders: Trigger = {
   },
 };
 
+/** Notifies an agent when a parcel is assigned to them. */
+const agentParcels: Trigger = {
+  on: `${PARCELS}/{id}`,
+  async run(host, { before, after }) {
+    const [earlier, parcel] = [before, after].map(
+      (doc) => doc?.data as Partial<Parcel> | undefined,
+    );
+    const agent = parcel?.delivery?.agentId;
+    if (!agent || agent === earlier?.delivery?.agentId) return;
+    const title = `New delivery: parcel ${parcel?.orderId}`;
+    await notify(host, agent, { title, body: parcel?.pickup?.address ?? '' });
+  },
+};
+
 const agentOffers: Trigger = {
   on: 'users/{uid}/nearbyOrders/{id}',
   async run(host, { before, after, params: { uid = '', id = '' } }) {
@@ -141,6 +156,7 @@ export const chatTriggers: Trigger[] = [
   announce,
   orderThread,
   agentOrders,
+  agentParcels,
   agentOffers,
   broadcast,
 ];

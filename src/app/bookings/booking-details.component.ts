@@ -165,7 +165,12 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     seen: Booking,
     status: Exclude<BookingStatus, 'pending'>,
   ): Promise<void> {
-    if (!(await this.work.isSure(seen, status, 'BOOKING_ORDER_DETAILS.are_you_sure'))) return;
+    const isRejection = status === 'rejected';
+    const refund = isRejection ? await this.busy.answer(() => this.bookings.getRefund(seen.id)) : 0;
+    if (refund === undefined) return;
+    const question = refund ? 'reject_paid_msg' : 'are_you_sure';
+    if (!(await this.work.isSure(seen, status, `BOOKING_ORDER_DETAILS.${question}`, refund)))
+      return;
     if (await this.busy.while(() => this.bookings.updateBookingStatus(seen, status))) {
       await this.shared.presentAlert(this.labels.text(`BOOKING_ORDER_DETAILS.${outcomes[status]}`));
     }

@@ -59,10 +59,15 @@ export class BookingSteps {
 
   /**
    * Asks for confirmation. If the task becomes impossible meanwhile, the question closes and the user reads why. `question` may
-   * contain the `amount` that is paid outside the app.
+   * contain an `amount`, by default the one that is paid outside the app.
    */
-  async isSure(seen: Booking, task: BookingAction, question: Label): Promise<boolean> {
-    const amount = showAmount(amountOutsideApp(seen), this.environment.currencyCode);
+  async isSure(
+    seen: Booking,
+    task: BookingAction,
+    question: Label,
+    sum = amountOutsideApp(seen),
+  ): Promise<boolean> {
+    const amount = showAmount(sum, this.environment.currencyCode);
     const message = this.labels.text(question, { amount });
     const { choice } = await this.shared.ask({ message }, (gone) => this.follow(seen, task, gone));
     return choice === 'yes';

@@ -176,6 +176,13 @@ export class BookingService {
     await this.functions.take('bookings-setBookingStatus', { id, seen, status });
   }
 
+  /** Returns what the customer gets back if the booking is rejected. */
+  @logged(rethrow)
+  async getRefund(id: string): Promise<number> {
+    const { amount } = await this.functions.call<{ amount: number }>('bookings-getRefund', { id });
+    return amount;
+  }
+
   /** Records that the amount shown on the screen was paid in cash. */
   @logged(rethrow)
   async noteCash(booking: Booking): Promise<void> {

@@ -78,11 +78,13 @@ it('translates sentences that the app has written, but not what people write', (
   const shown = [
     fillSentence('priceWish', { quantity: 3, product: 'Tea "Assam" 1.5 kg' }),
     fillSentence('noAgent'),
+    fillSentence('bookingMoved', { service: 'Haircut', time: '6 Mar 2026, 03:30 PM' }),
     'Is tea back in stock?',
   ].map((stored) => pipe.transform(stored));
   expect(shown).toEqual([
     'PRICE_REQUEST_SERVICE.interested_in_buying Tea "Assam" 1.5 kg,3',
     'PICK_AND_DROP_HISTORY.no_agent ',
+    'CHAT_BOT.booking_moved Haircut,6\u00a0Mar\u00a02026, 03:30\u00a0PM',
     'Is tea back in stock?',
   ]);
 });

@@ -1,9 +1,13 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { type Sentence, parseStoredSentence } from '../../../../../common/sentences.ts';
 import { type Label, LabelService } from '../label.service';
+import { translateDate } from '../translated-dates';
 
 const labels: Record<Sentence, Label> = {
   backInStock: 'CHAT_BOT.back_in_stock',
+  bookingMoved: 'CHAT_BOT.booking_moved',
+  bookingRejected: 'CHAT_BOT.booking_rejected',
+  bookingWithoutTimeRejected: 'CHAT_BOT.booking_without_time_rejected',
   notAvailable: 'SHARED.not_available',
   paymentInWallet: 'PAYMENT_SERVICE.in_wallet_msg',
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
@@ -26,6 +30,11 @@ export class StoredSentencePipe implements PipeTransform {
 
   transform(text = ''): string {
     const [which, values] = parseStoredSentence(text) ?? [];
-    return which ? this.labels.text(labels[which], values) : text;
+    if (!which) return text;
+    const time = values?.['time'];
+    return this.labels.text(labels[which], {
+      ...values,
+      ...(time && { time: translateDate(time) }),
+    });
   }
 }
