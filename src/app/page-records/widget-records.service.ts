@@ -79,7 +79,13 @@ export class WidgetRecords {
   private async openAnew(): Promise<void> {
     for (const [path, found] of this.used) this.remembered.set(path, found);
     await this.renewOnceThere();
-    // Redraw even if no record has changed: a deal may have ended.
+    await wait(settledAfter);
+    this.remembered.clear();
+  }
+
+  /** Draws the sections again from the records that they have already read. Call this when the prices in them have changed. */
+  async redraw(): Promise<void> {
+    for (const [path, found] of this.used) this.remembered.set(path, found);
     this.renewed.update((count) => count + 1);
     await wait(settledAfter);
     this.remembered.clear();

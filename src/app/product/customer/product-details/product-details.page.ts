@@ -10,7 +10,10 @@ import { heart, heartOutline, shareSocialOutline } from 'ionicons/icons';
 import type { PageSection } from '../../../../../common/home.ts';
 import { findRunningDeal } from '../../../catalogue/display-product';
 import type { Product, ProductWithId } from '../../../catalogue/product';
-import { ProductDisplayService } from '../../../catalogue/product-display.service';
+import {
+  ProductDisplayService,
+  updatePricesWithDeals,
+} from '../../../catalogue/product-display.service';
 import { ProductExtrasService } from '../../../catalogue/product-extras.service';
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
@@ -112,6 +115,10 @@ export default class ProductDetailsPage {
   constructor() {
     addIcons({ heart, heartOutline, shareSocialOutline });
     inject(DestroyRef).onDestroy(() => this.ionViewWillLeave());
+    updatePricesWithDeals(
+      () => this.similarProducts(),
+      (products) => this.similarProducts.set(products),
+    );
   }
 
   async ionViewWillEnter(): Promise<void> {

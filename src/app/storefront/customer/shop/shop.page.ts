@@ -22,6 +22,7 @@ import { CategoriesService } from '../../../catalogue/categories.service';
 import type { Subcategory } from '../../../catalogue/category';
 import type { CustomerListing, ListingType } from '../../../catalogue/customer-listing';
 import { FiltersService } from '../../../catalogue/filters.service';
+import { updatePricesWithDeals } from '../../../catalogue/product-display.service';
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
@@ -173,6 +174,11 @@ export default class ShopPage {
           .then((field) => field.focus()),
     );
     inject(DestroyRef).onDestroy(() => this.listing().stop());
+    updatePricesWithDeals(
+      () => this.listing().value(),
+      (products) => this.listing().value.set(products),
+    );
+    updatePricesWithDeals(this.search.value, (found) => this.search.show(found));
   }
 
   async ionViewWillEnter(): Promise<void> {
