@@ -278,8 +278,8 @@ function writtenOrder(
 }
 
 /**
- * Returns what a new version of an order keeps: `keptFields`, and the pictures of its lines. If the staff name the price in a quotation,
- * also what its customer entered.
+ * Returns what a new version of an order keeps: `keptFields`, and the pictures of its lines. If the staff name the price in a
+ * quotation, also what its customer entered.
  */
 function kept(known: Order, { products }: Order, answeredAt?: Date): Partial<Order> {
   const pictures = (id: string) =>
