@@ -6,8 +6,14 @@ export type FieldPath = string[];
 
 const SIMPLE = /^[A-Za-z_][A-Za-z_0-9]*$/;
 
+// The same limits as in the hosted database. Each level of a path takes time and memory.
+const MAX_BYTES = 1500;
+const MAX_LEVELS = 20;
+
 /** Parses a path such as ``a.`odd-name`.b``. */
 export function parseFieldPath(text: string): FieldPath {
+  if (Buffer.byteLength(text) > MAX_BYTES)
+    throw invalidArgument(`A field path may have ${MAX_BYTES} bytes at most.`);
   if (SIMPLE.test(text)) return [text];
   const path: string[] = [];
   const segment = /(?:`((?:[^`\\]|\\.)+)`|([^`.]+))(\.|$)/y;
@@ -16,6 +22,8 @@ export function parseFieldPath(text: string): FieldPath {
     if (!found) throw invalidArgument(`"${text}" isn't a field path.`);
     path.push(found[1]?.replace(/\\(.)/g, '$1') ?? found[2]!);
     if (found[3] === '.' && segment.lastIndex === text.length) break;
+    if (path.length > MAX_LEVELS)
+      throw invalidArgument(`A field path may have ${MAX_LEVELS} levels at most.`);
     if (found[3] === '') return path;
   }
   throw invalidArgument(`"${text}" isn't a field path.`);

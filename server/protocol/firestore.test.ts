@@ -123,6 +123,18 @@ it.each([
       },
     },
   ],
+  // A path with 100,000 levels once ended the server.
+  ...[`${'a.'.repeat(20)}a`, 'a'.repeat(1501)].map((path): [string, object] => [
+    'commit',
+    {
+      writes: [
+        {
+          update: { name: 'projects/p/databases/(default)/documents/c/a' },
+          updateMask: { fieldPaths: [path] },
+        },
+      ],
+    },
+  ]),
   [
     'commit',
     {

@@ -50,6 +50,16 @@ it('marks the same parts of a name that were searched', async () => {
   );
 });
 
+it('returns only the requested fields, and quickly if many are requested that no record has', async () => {
+  const names = Array.from({ length: 15_000 }, (_, n) => n.toString(36));
+  const question = { attributesToRetrieve: ['prodName', ...names], hitsPerPage: 100 };
+  const begun = performance.now();
+  const reply = await ask('/1/indexes/*/queries', { requests: [question] });
+  expect(performance.now() - begun).toBeLessThan(1000);
+  const { results } = (await reply.json()) as { results: { hits: object[] }[] };
+  expect(Object.keys(results[0]!.hits[0]!)).toEqual(['objectID', 'prodName', '_highlightResult']);
+});
+
 it('marks only 20 words in a name, however many the query has', async () => {
   const prodName = Array.from({ length: 25 }, (_, n) => `word${n + 10}`).join(' ');
   await search.save([{ objectID: 'long', prodName }]);
