@@ -4,10 +4,11 @@ import type { Host } from './host.ts';
 import type { Picture } from '../common/records.ts';
 import { createQueue } from './queue.ts';
 
-// Accept photo formats only, whatever type the client claims: a short SVG file can keep the server busy for minutes.
+// Accept the formats of `photo()` in `storage.rules` only, whatever type the client claims: a short SVG file can keep the server
+// busy for minutes, and a short AVIF file for seconds.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
-  operation: ['Jpeg', 'Png', 'Webp', 'Heif', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
+  operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 });
 
 /**
@@ -16,8 +17,24 @@ sharp.unblock({
  */
 const LONGEST_ADDRESS = 1000;
 /** The largest picture, in pixels. Clients send pictures of 2 million pixels. */
-const MAX_PIXELS = 50_000_000;
+const MAX_PIXELS = 25_000_000;
 const MAX_SECONDS = 10;
+
+/**
+ * Deletes a picture with too many pixels, because it would fill the memory of every phone that shows it, however small the file
+ * is. Also deletes pictures whose size can't be read.
+ */
+export async function deleteIfTooLarge(host: Host, path: string): Promise<void> {
+  const file = await host.files.read(path);
+  if (!file || isDrawing(file)) return;
+  try {
+    // Reads only the file's header.
+    await sharp(file.bytes, { limitInputPixels: MAX_PIXELS }).metadata();
+  } catch (error) {
+    host.log(error, `picture ${path}`);
+    await host.files.delete(path);
+  }
+}
 
 const WIDTHS = { mob: 1000, thumb: 400 };
 type Size = keyof typeof WIDTHS;

@@ -526,6 +526,7 @@ it.each([
 const files = new FileRules(readSource('storage.rules'), (path) => stored[path]);
 const picture = { size: 1000, contentType: 'image/png' };
 const drawing = { size: 1000, contentType: 'image/svg+xml' };
+const DOCX = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
 it.each<
   [
@@ -552,7 +553,25 @@ it.each<
   ['meera', 'create', 'profile/meera/images/1.png', false, drawing],
   ['meera', 'create', 'feedbacks/f/images/1.png', false, drawing],
   ['vikram', 'create', 'products/tea/images/1.png', false, drawing],
-  ['meera', 'update', 'forms/meera/field', false, { ...drawing, contentType: 'image/SVG+xml' }],
+  // The server can't read how many pixels these have.
+  [
+    'meera',
+    'create',
+    'profile/meera/images/1.png',
+    false,
+    { ...picture, contentType: 'image/avif' },
+  ],
+  [
+    'anita',
+    'create',
+    'products/tea/images/1.png',
+    false,
+    { ...picture, contentType: 'image/heic' },
+  ],
+  ['meera', 'update', 'forms/meera/field', false, drawing],
+  ['meera', 'update', 'forms/meera/field', false, { ...picture, contentType: 'text/html' }],
+  ['meera', 'update', 'forms/meera/field', true, { size: 11e6, contentType: 'application/pdf' }],
+  ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: DOCX }],
   ['anita', 'create', 'products/tea/images/1.png', true, drawing],
   // Managers need the same permission as for the record that the picture belongs to.
   ['manoj', 'update', 'products/tea/images/1.png', true],

@@ -1,7 +1,7 @@
 import { limitPictures } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { findPictureWithCopies, isCopy, makeCopies } from '../pictures.ts';
+import { deleteIfTooLarge, findPictureWithCopies, isCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
 import { limitVendorProduct } from '../vendor-product-limits.ts';
@@ -18,6 +18,14 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
     if (wanted) documents.update(path, wanted);
   });
 }
+
+/** Comes first, so that no other trigger adds such a picture to a record. */
+const sizeLimit: FileTrigger = {
+  onFile: '**',
+  async run(host, { path, contentType }) {
+    if (contentType.startsWith('image/')) await deleteIfTooLarge(host, path);
+  },
+};
 
 const onPicture = (
   onFile: string,
@@ -184,6 +192,7 @@ const vendorGoods = (on: string): Trigger => ({
 });
 
 export const pictureTriggers: (Trigger | FileTrigger)[] = [
+  sizeLimit,
   vendorGoods('products/{id}'),
   vendorGoods('products/{id}/options/{option}'),
   onPicture(

@@ -54,7 +54,9 @@ async function runEach(
 
 /** Returns the values of the placeholders, such as `uid` in `users/{uid}`, or undefined if the path doesn't match. */
 export function paramsOf(trigger: AnyTrigger, path: string): Params | undefined {
-  const names = ('on' in trigger ? trigger.on : trigger.onFile).split('/');
+  const pattern = 'on' in trigger ? trigger.on : trigger.onFile;
+  if (pattern === '**') return {};
+  const names = pattern.split('/');
   const parts = path.split('/');
   if (names.length !== parts.length) return undefined;
   const params: Params = {};

@@ -46,7 +46,7 @@ export interface NewFile {
 }
 
 export interface FileTrigger {
-  /** The path of the files, such as `products/{id}/images/{file}`. */
+  /** The path of the files, such as `products/{id}/images/{file}`, or `**` for all files. */
   onFile: string;
   run(host: Host, file: NewFile & { params: Record<string, string> }): Promise<void>;
 }

@@ -522,9 +522,11 @@ it('gives a vendor no rights while the staff have switched them off', async () =
   }
 });
 
+const plain = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#2e7d32' } });
+
 async function upload(path: string, bytes?: Buffer): Promise<void> {
-  const create = { width: 1600, height: 800, channels: 4, background: '#2e7d32' } as const;
-  await shop.files.write(path, bytes ?? (await sharp({ create }).png().toBuffer()), 'image/png');
+  await shop.files.write(path, bytes ?? (await plain(1600, 800).png().toBuffer()), 'image/png');
   shop.background.uploaded({ path, contentType: 'image/png' });
   await shop.settled();
 }
@@ -619,22 +621,21 @@ it('adds an uploaded picture and its copies to the product', async () => {
   expect(await sharp(thumb!.bytes).metadata()).toMatchObject({ width: 400, height: 200 });
 });
 
-it.each([
+it.each<[string, string, () => Promise<Buffer>]>([
   [
-    'really an SVG',
+    'an SVG',
+    'products/tea/images/m1.png',
     async () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
   ],
-  [
-    'too large',
-    () =>
-      sharp({ create: { width: 9000, height: 9000, channels: 3, background: 'red' } })
-        .png()
-        .toBuffer(),
-  ],
-])('makes no copies of a PNG file that is %s', async (_, bytes) => {
-  await expect(upload('products/tea/images/m1.png', await bytes())).rejects.toThrow(/Input/);
+  ['an AVIF', 'products/tea/images/m1.png', () => plain(9, 9).avif().toBuffer()],
+  ['too large', 'products/tea/images/m1.png', () => plain(5001, 5000).png().toBuffer()],
+  // These folders have no smaller copies of the pictures.
+  ['too large', 'profile/meera/images/1.png', () => plain(5001, 5000).png().toBuffer()],
+  ['too large', 'orders/o/uploadedDoc/1_mob.jpg', () => plain(5001, 5000).jpeg().toBuffer()],
+])('deletes a picture that is %s: %s', async (_, path, bytes) => {
+  await expect(upload(path, await bytes())).rejects.toThrow(/Input/);
   shop.failures.length = 0;
-  expect(await shop.files.list('products/tea/images/')).toEqual(['products/tea/images/m1.png']);
+  expect(await shop.files.list(path)).toEqual([]);
 });
 
 it('publishes a message with its last picture, even if another file is not a picture', async () => {
