@@ -84,7 +84,7 @@ export class WidgetsService {
     for (const [field, answer] of Object.entries(formData)) {
       if (typeof answer !== 'string' || !/^data:[^,]*;base64,/.test(answer)) continue;
       const path = `forms/${submission.userId}/{ms}/${field}`;
-      formData[field] = await this.uploads.store(path, answer, 'file');
+      formData[field] = await this.uploads.store(path, answer, 'document');
     }
     await edit.save(doc(this.db, `forms/${edit.id}`), { ...submission, formData });
   }

@@ -64,9 +64,10 @@ it.each([
     new Blob([new Uint8Array(10 * 1024 * 1024)], { type: 'image/png' }),
     'file_too_large',
   ],
-])('refuses %s as a picture and says why', async (_case, file, reason) => {
+  ['a web page', new Blob(['x'], { type: 'text/html' }), 'wrong_document_kind', 'document'],
+] as const)('refuses %s and says why', async (_case, file, reason, kind?: 'document') => {
   const refusal = await uploads()
-    .store('a.png', file)
+    .store('a.png', file, kind)
     .catch((error: unknown) => error);
   expect(refusal).toBeInstanceOf(UploadRefused);
   expect((refusal as UploadRefused).message).toBe(reason);

@@ -41,11 +41,14 @@ export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPic
 
 async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
   const pictures: ChosenPicture[] = [];
-  for (const file of await chooseFiles({ ...from, accept: 'image/*' })) {
-    const address = URL.createObjectURL(file);
-    pictures.push(await shrink(address, quality).finally(() => URL.revokeObjectURL(address)));
-  }
+  for (const file of await chooseFiles({ ...from, accept: 'image/*' }))
+    pictures.push(await shrinkFile(file, quality));
   return pictures;
+}
+
+export function shrinkFile(file: File, quality = 50): Promise<ChosenPicture> {
+  const address = URL.createObjectURL(file);
+  return shrink(address, quality).finally(() => URL.revokeObjectURL(address));
 }
 
 async function orNothing<T>(answer: Promise<T>): Promise<T | undefined> {
