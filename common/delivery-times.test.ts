@@ -159,6 +159,8 @@ it.each([
   ['not if there are no time slots', { ...must, timeSchedules: [] }, goods, false],
   ['not for store pickup', must, { ...goods, storePickupObj: { charges: 0 } }, false],
   ['not for instant delivery', must, { ...goods, instantDelivery: { isActive: true } }, false],
+  // Phones could send any text as the estimated time, to get around the time slots.
+  ['for an estimated time', must, { ...goods, estimatedDeliveryTime: 'Tomorrow' }, true],
   ['not for subscriptions alone', must, { products: [{ orderType: 'subscription' }] }, false],
 ])('says whether a delivery time is needed: %s', (_case, rules, order, isNeeded) => {
   expect(mustChooseDeliveryTime(rules, order)).toBe(isNeeded);

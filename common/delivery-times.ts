@@ -46,19 +46,17 @@ interface Wishes {
   products: { orderType?: string }[];
   storePickupObj?: { charges?: number };
   instantDelivery?: { isActive?: boolean };
-  estimatedDeliveryTime?: string;
 }
 
 /**
- * Whether the customer has to choose a delivery time for this order. Not needed if the order is delivered at once or at an
- * estimated time, or if nothing has to be delivered with it.
+ * Whether the customer has to choose a delivery time for this order. Not needed if the order is delivered at once, or if nothing
+ * has to be delivered with it.
  */
 export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boolean =>
   isTimeRequired(rules) &&
   !isStorePickup(order) &&
   !order.products.every(isSubscriptionOrMembership) &&
-  !order.instantDelivery?.isActive &&
-  !order.estimatedDeliveryTime;
+  !order.instantDelivery?.isActive;
 
 /**
  * Whether a chosen delivery time is over: the time slot or, if only the day was chosen, that day. `day` and `now` come from

@@ -84,13 +84,11 @@ it('chooses the first possible day if only a time slot is chosen', async () => {
   expect(choice.chosen().scheduledTime).toEqual(evening);
 });
 
-it.each([{ instantDelivery: { isActive: true } }, { estimatedDeliveryTime: 'Tomorrow' }])(
-  'requires no time slot if a delivery time is already promised: %o',
-  async (promise) => {
-    const choice = await choiceFor({ scheduledDate: '', scheduledTime: '', ...promise });
-    expect(choice.isMissing()).toBe(false);
-  },
-);
+it('requires no time slot if the order is delivered at once', async () => {
+  const order = { scheduledDate: '', scheduledTime: '', instantDelivery: { isActive: true } };
+  const choice = await choiceFor(order);
+  expect(choice.isMissing()).toBe(false);
+});
 
 it("offers the time slots of the order's delivery option, and a full one only if the order is in it", async () => {
   const full = { ...evening, active: true, orderLimit: 1, orderCreated: 1 };
