@@ -26,10 +26,11 @@ export function subscribe(host: Host, { id, wish, uid }: Request): Promise<Subsc
   return host.db.transaction(async (documents) => {
     const [known, earlier] = await Promise.all([
       documents.get<Subscription>(path),
-      documents.get<Ledger & { order?: string }>(ledgerPath(path)),
+      documents.get<Ledger>(ledgerPath(path)),
     ]);
-    // A subscription that was bought with an order can only be started by that order.
-    if ((known && known.data.user.id !== uid) || earlier?.data.order) throw permissionDenied();
+    // IDs with a hyphen belong to subscriptions that are bought with an order (`subscriptionsIn`), and only that order can start
+    // them. Phones create IDs without one.
+    if (id.includes('-') || (known && known.data.user.id !== uid)) throw permissionDenied();
     const { amountPayable, orderCreated, payment } = known?.data ?? {};
     const to = { address: wish.address, billingAddress: wish.billingAddress ?? wish.address };
     if (payment?.completed || orderCreated) {
