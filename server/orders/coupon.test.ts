@@ -10,11 +10,16 @@ it("doesn't let a customer use a coupon again after deleting their account and s
   const answers: unknown[] = [];
   for (const id of ['first', 'second', 'third']) {
     const { account } = await shop.accounts.withPhone('+919000000009');
+    const tryCoupon = async () => {
+      const checkout = { code: 'TEN', userId: account.uid, products };
+      const answer = await shop.call('orders-verifyCouponCode', checkout, account.uid);
+      answers.push(answer['problem'] ?? 'none');
+    };
+    // Customers can order as soon as they have signed in, even before their record exists.
+    await tryCoupon();
     await shop.writeAs(account.uid, `users/${account.uid}`, { role: 'user' });
     await shop.settled();
-    const checkout = { code: 'TEN', userId: account.uid, products };
-    const { problem = 'none' } = await shop.call('orders-verifyCouponCode', checkout, account.uid);
-    answers.push(problem);
+    await tryCoupon();
     await shop.order(id, {
       userId: account.uid,
       products,
@@ -23,5 +28,5 @@ it("doesn't let a customer use a coupon again after deleting their account and s
     await shop.writeAs(account.uid, `block/${account.uid}`, { deleteData: true });
     await shop.settled();
   }
-  expect(answers).toEqual(['none', 'none', 'already_used']);
+  expect(answers).toEqual(['none', 'none', 'none', 'none', 'already_used', 'already_used']);
 });

@@ -6,7 +6,8 @@ import type { CouponProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type Line, type Order, readFields } from '../records.ts';
+import { findEarlierAccounts } from '../earlier-accounts.ts';
+import type { Line, Order } from '../records.ts';
 
 /** Whether the coupon applies to a line. An option counts as the product that it belongs to. */
 export const isCoveredByCoupon = (coupon: Coupon, line: Line): boolean =>
@@ -38,18 +39,14 @@ interface Refusal {
 
 const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
 
-/** Where the server stores which accounts a customer had before this one. */
-export const earlierAccountsPath = (uid: string) => `earlierAccounts/${uid}`;
-
 /**
  * Returns the customer's account and the latest of those that they have deleted. Otherwise they could sign up again to use a
  * coupon again.
  */
-async function accountsOf({ db }: Host, uid: string): Promise<string[]> {
+async function accountsOf(host: Host, uid: string): Promise<string[]> {
   if (!uid) return [uid];
-  const { uids = [] } = await readFields<{ uids: string[] }>(db, earlierAccountsPath(uid));
   // A query accepts 30 values.
-  return [uid, ...uids.slice(-29)];
+  return [uid, ...(await findEarlierAccounts(host, uid)).slice(-29)];
 }
 
 /** Returns whether the coupon has been used as often as possible, by all customers or by this one. */
