@@ -2,6 +2,7 @@ import type { Db } from '../db.ts';
 import type { Gateway, GatewayPayment, Host } from '../host.ts';
 import { readFields } from '../records.ts';
 import { type GatewayName, gatewayDefinitions, gatewayNames } from './all.ts';
+import { askInTurn } from './pace.ts';
 import type { GatewayDefinition } from './provider.ts';
 
 /** Returns the keys of a gateway, as far as the owner has entered them. */
@@ -25,13 +26,17 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
     const keys = await readGatewayKeys(db, name);
     const missing = provider.keys.filter((key) => !keys[key] || keys[key].startsWith('sandbox'));
     const refuse = () => Promise.reject(new Error(`${name} can't do that: ${missing.join()}`));
-    return {
+    const gateway = {
       missing: async () => missing,
       charge: refuse,
       createOrder: refuse,
       // Without keys, nobody can have paid.
       payment: async () => NOTHING,
       ...(missing.length === 0 && provider.real(keys, { db, publicAddress })),
+    };
+    return {
+      ...gateway,
+      payment: (ref, currency) => askInTurn(`${name} ${ref}`, () => gateway.payment(ref, currency)),
     };
   });
 }

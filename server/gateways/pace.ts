@@ -1,0 +1,34 @@
+import { setTimeout } from 'node:timers/promises';
+
+/** How long the server waits before it asks a gateway about the same payment again, in milliseconds. */
+export const pace = { pause: 5000 };
+
+interface Request {
+  /** When the gateway is asked, in milliseconds. */
+  at: number;
+  response: Promise<unknown>;
+}
+
+/** The latest request about each payment. */
+const latest = new Map<string, Request>();
+
+/**
+ * Asks a gateway about a payment: at once, or after a pause if it was asked only just now. All calls during that pause share one
+ * request. They never share a request that was sent earlier, because the customer may have paid since.
+ */
+export function askInTurn<Response>(
+  payment: string,
+  ask: () => Promise<Response>,
+): Promise<Response> {
+  const now = Date.now();
+  const before = latest.get(payment);
+  if (before && before.at > now) return before.response as Promise<Response>;
+  const at = Math.max(now, (before?.at ?? 0) + pace.pause);
+  const response = at > now ? setTimeout(at - now).then(ask) : ask();
+  const request = { at, response };
+  latest.set(payment, request);
+  void setTimeout(at - now + pace.pause, undefined, { ref: false }).then(() => {
+    if (latest.get(payment) === request) latest.delete(payment);
+  });
+  return response;
+}
