@@ -174,6 +174,8 @@ it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: 
   ['meera', 'features/coupons/codes', [[]], false],
   ['meera', 'features/coupons/codes', [where(['name', '==', 'SECRET'])], false],
   ['manoj', 'features/coupons/codes', [[]], true],
+  ['meera', 'begunPayments', [where(['userId', '==', 'meera'], ['isOpen', '==', true])], true],
+  ['meera', 'begunPayments', [where(['userId', '==', 'rahul'])], false],
   ['meera', 'orders', [where(['userId', '==', 'meera'], ['status', '==', 'Delivered'])], true],
   ['meera', 'orders', [where(['orderId', '==', 1001])], false],
   ['meera', 'orders', [where(['userId', '==', 'rahul'])], false],

@@ -11,6 +11,7 @@ import { ConfigService } from '../../core/config.service';
 import { calculateCharge, roundToCents } from '../../../../common/money.ts';
 import { showAmount } from '../../core/language/money';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
+import { GatewaysOffComponent } from '../gateways/gateways-off.component';
 import type { PaymentMethod } from '../gateways/gateways';
 import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 import { PaymentListComponent } from './payment-list.component';
@@ -22,6 +23,7 @@ import { paymentFeeCaption } from './payment-mode';
   templateUrl: './payment-modes.component.html',
   host: { class: 'keep-clear' },
   imports: [
+    GatewaysOffComponent,
     IonIcon,
     IonItem,
     IonList,

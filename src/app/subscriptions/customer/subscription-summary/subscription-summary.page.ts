@@ -26,6 +26,7 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
+import { GatewaysOffComponent } from '../../../payment/gateways/gateways-off.component';
 import { Gateways, type PaymentMethod } from '../../../payment/gateways/gateways';
 import { PaymentConfirmation } from '../../../payment/payment-confirmation.service';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
@@ -54,6 +55,7 @@ function atPrice(schedule: SubscriptionSchedule, amountPayable: number): Subscri
   imports: [
     ChosenAddressesComponent,
     ImagePreloader,
+    GatewaysOffComponent,
     IonCard,
     IonContent,
     IonListHeader,
