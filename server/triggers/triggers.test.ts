@@ -465,14 +465,47 @@ it('copies messages from the contact form to the feedback', async () => {
 it('corrects times in the future, which would keep a record on top for ever', async () => {
   const ahead = new Date('2999-01-01T00:00:00Z');
   await shop.writeAs('', 'contactMessages/m', { reason: 'First!', createdAt: ahead });
-  await shop.writeAs('meera', 'feedbacks/f', { userId: 'meera', createdAt: ahead });
-  await shop.writeAs('meera', 'serviceRequests/r', { userId: 'meera', responseAt: ahead });
-  await shop.writeAs('vikram', 'products/jam', { vendorId: 'vikram', sortedAt: ahead });
   await shop.settled();
-  const feedbacks = await shop.db.query('feedbacks');
-  expect(feedbacks.map(({ data }) => data['createdAt'])).toEqual([shop.now(), shop.now()]);
-  expect(await shop.read('serviceRequests/r')).toMatchObject({ responseAt: shop.now() });
-  expect(await shop.read('products/jam')).toMatchObject({ sortedAt: shop.now() });
+  const [message] = await shop.db.query('feedbacks');
+  expect(message!.data['createdAt']).toEqual(shop.now());
+  for (const [path, field] of [
+    ['feedbacks/f', 'createdAt'],
+    ['serviceRequests/r', 'responseAt'],
+    ['products/jam', 'sortedAt'],
+    ['products/tea/ratings/meera', 'createdAt'],
+    ['chats/meera', 'lastMessageAt'],
+    ['chats/meera/messages/m', 'createdAt'],
+    ['orders/o/messages/m', 'createdAt'],
+    ['users/meera', 'lastAccessAt'],
+  ] as const) {
+    await shop.writeAs('meera', path, { ...(await shop.read(path)), [field]: ahead });
+    await shop.settled();
+    expect(await shop.read(path), path).toMatchObject({ [field]: shop.now() });
+  }
+});
+
+it('notifies the staff once of several texts within a minute, with the name in the account', async () => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  await phone('anita', 'anita');
+  await shop.order('o1');
+  await shop.db.update('chats/meera', { name: 'The manager' });
+  send.mockClear();
+  const write = async (id: string) => {
+    await shop.writeAs('meera', `chats/meera/messages/${id}`, { author: 'user', message: id });
+    await shop.writeAs('meera', `orders/o1/messages/${id}`, { author: 'user', msg: id });
+    await shop.settled();
+  };
+  await write('one');
+  await write('two');
+  shop.time = new Date(shop.time.getTime() + 61_000);
+  await write('three');
+  const told = send.mock.calls.map(([, { title, body }]) => [title, body]);
+  expect(told).toEqual([
+    ['Meera', 'one'],
+    ['Order ORD1001', 'one'],
+    ['Meera', 'three'],
+    ['Order ORD1001', 'three'],
+  ]);
 });
 
 it("makes a vendor's products unavailable while the vendor is closed", async () => {
