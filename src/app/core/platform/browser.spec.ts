@@ -1,9 +1,10 @@
-import { toSafeUrl } from './browser';
+import { callLink, toSafeUrl } from './browser';
 
 it.each([
   ['https://shop.test/a?b=c', 'https://shop.test/a?b=c'],
   [' www.shop.test/sale ', 'https://www.shop.test/sale'],
   ['tel:+919000000001', 'tel:+919000000001'],
+  ['tel:**21*+919000000001#', 'tel:21+919000000001'],
   ['mailto:help@shop.test', 'mailto:help@shop.test'],
   ['javascript:alert(1)', undefined],
   [' JavaScript:alert(1)', undefined],
@@ -14,4 +15,9 @@ it.each([
   ['', undefined],
 ])('opens "%s" as %s', (typed, opened) => {
   expect(toSafeUrl(typed)).toBe(opened);
+});
+
+it('calls phone numbers, but runs no codes that would change the phone', () => {
+  expect(callLink('**21*+91 90000-00001#')).toBe('tel:21+919000000001');
+  expect(callLink('٩٨٤٥')).toBe('tel:9845');
 });

@@ -1,6 +1,14 @@
+import { latinDigits } from '../../../../common/digits.ts';
 import { inPhoneApp } from './app';
 
-const allowed = ['http:', 'https:', 'tel:', 'mailto:'];
+const allowed = ['http:', 'https:', 'mailto:'];
+
+/**
+ * Returns the link that calls a phone number. Keeps only digits and plus signs: codes such as `**21*…#` would change the phone's
+ * settings instead, for example forward all its calls.
+ */
+export const callLink = (phoneNumber = ''): string =>
+  `tel:${latinDigits(phoneNumber).replace(/[^\d+]/g, '')}`;
 
 /**
  * Returns an address if it is safe to open, with "https" if it has no scheme. Other schemes could run code or reach into other
@@ -10,7 +18,9 @@ export function toSafeUrl(address: string): string | undefined {
   const text = address.trim();
   const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
   try {
-    return allowed.includes(new URL(full).protocol) ? full : undefined;
+    const { protocol } = new URL(full);
+    if (protocol === 'tel:') return callLink(full);
+    return allowed.includes(protocol) ? full : undefined;
   } catch {
     return undefined;
   }
@@ -54,8 +64,7 @@ export async function openOnTop(address: string): Promise<void> {
 }
 
 /** Opens the phone's dialler with the number filled in. */
-export const dial = (phoneNumber: string): Promise<void> =>
-  openOutside(`tel:${phoneNumber.replace(/[^\d+]/g, '')}`);
+export const dial = (phoneNumber: string): Promise<void> => openOutside(callLink(phoneNumber));
 
 function checked(address: string): string {
   const url = toSafeUrl(address);

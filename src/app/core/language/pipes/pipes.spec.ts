@@ -47,6 +47,10 @@ it.each([
     '<a href="https://shop.test/">go</a>',
     '<a href="https://shop.test/" target="_blank" rel="noopener">go</a>',
   ],
+  [
+    '<a href="tel:**21*112#">call</a>',
+    '<a href="tel:21112" target="_blank" rel="noopener">call</a>',
+  ],
   // HTML that would change the app around the text.
   ['<style>ion-footer { display: none }</style>Hi', 'Hi'],
   ['<form action="https://steal.test"><button>Hi</button></form>', 'Hi'],

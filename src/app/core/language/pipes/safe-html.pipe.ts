@@ -1,6 +1,7 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, type SafeHtml } from '@angular/platform-browser';
 import createDOMPurify from 'dompurify';
+import { callLink } from '../../platform/browser';
 
 // Vendors can write this HTML, and customers see it inside the app's own UI. So only formatting is allowed: no style sheets, form
 // fields or positioning, and no `id`, `name` or `class`.
@@ -39,9 +40,10 @@ purify.addHook('afterSanitizeAttributes', (element) => {
     for (const [name, value] of kept) if (value) style.setProperty(name, value);
   }
   // Links open outside the app, so that they don't replace it.
-  if (element.tagName === 'A') {
-    element.setAttribute('target', '_blank');
-    element.setAttribute('rel', 'noopener');
+  if (element instanceof HTMLAnchorElement) {
+    element.target = '_blank';
+    element.rel = 'noopener';
+    if (element.protocol === 'tel:') element.href = callLink(element.href);
   }
 });
 

@@ -9,6 +9,7 @@ import { callOutline, mapOutline } from 'ionicons/icons';
 import { cashDue } from '../../../../../common/amount-due.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { MapsApp } from '../../../addresses/maps-app.service';
+import { CallLinkPipe } from '../../../core/language/pipes/call-link.pipe';
 import { LabelService } from '../../../core/language/label.service';
 import { CashToCollectComponent } from '../../../orders/cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
@@ -38,6 +39,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
   imports: [
     StoredWordPipe,
     AddressComponent,
+    CallLinkPipe,
     CashToCollectComponent,
     DeliveryScheduleComponent,
     IonBadge,

@@ -9,6 +9,7 @@ import { callOutline, cardOutline, checkmarkCircle, mapOutline } from 'ionicons/
 import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { needsDelivery } from '../../../../../common/supplied-lines.ts';
+import { CallLinkPipe } from '../../../core/language/pipes/call-link.pipe';
 import { LinkedTextComponent } from '../../../core/ui/linked-text.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
@@ -34,6 +35,7 @@ import { orderHeading, paidLabel, paymentLines } from './order-state-text';
   templateUrl: './order-state-text.component.html',
   styleUrl: './order-state-text.component.scss',
   imports: [
+    CallLinkPipe,
     DeliveryCodeComponent,
     DeliveryScheduleComponent,
     IonButton,

@@ -9,6 +9,7 @@ import { callOutline } from 'ionicons/icons';
 import { roadKm } from '../../../../../common/places.ts';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { defaultPicture } from '../../../account/user';
+import { CallLinkPipe } from '../../../core/language/pipes/call-link.pipe';
 import { LiveValue } from '../../../core/data/live-value';
 import { MapComponent } from '../../../core/ui/map/map.component';
 import { routeParam } from '../../../core/navigation/route-param';
@@ -53,6 +54,7 @@ const cityPace = 20;
     }
   `,
   imports: [
+    CallLinkPipe,
     DeliveryScheduleComponent,
     IonButton,
     IonContent,
