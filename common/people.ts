@@ -14,6 +14,12 @@ export const hasPageAccess = ({ role, pages = [] }: Person, ...some: string[]): 
 export const isBlocked = ({ active, role }: { active?: boolean; role?: string }): boolean =>
   active === false && role !== 'gone';
 
+/** Whether a user may order. Some stores approve each new customer first. */
+export const isApproved = (
+  { role = 'user', accessByAdmin }: { role?: string; accessByAdmin?: boolean },
+  { appAccessOnApproval }: { appAccessOnApproval?: boolean },
+): boolean => appAccessOnApproval !== true || accessByAdmin === true || role !== 'user';
+
 /** Whether a customer sees prices and can buy. Some stores show prices only to customers whom the staff have approved. */
 export const seesPrices = (
   { role = 'user', showPrices }: { role?: string; showPrices?: boolean },

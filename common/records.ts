@@ -21,6 +21,8 @@ export interface UserRecord<Time> {
   role?: string;
   subRole?: string;
   active?: boolean;
+  /** Whether the store has approved this user, if its app is only for approved ones. Users can't set this themselves. */
+  accessByAdmin?: boolean;
   /** Whether the staff have switched off the vendor who owns this account. */
   isVendorOff?: boolean;
   loginMode?: string;

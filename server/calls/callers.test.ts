@@ -123,3 +123,30 @@ it('gives an offered order to only one of two agents', async () => {
     expect(await shop.db.query(`users/${uid}/nearbyOrders`)).toEqual([]);
   }
 });
+
+const sent = { products: [{ ...TEA, quantity: 1 }], totalAmountToPaid: 90 };
+const subscription = {
+  productId: 'tea',
+  terms: { type: 'daily', totalDeliveries: 2 },
+  price: 1000,
+};
+
+it.each([
+  ['orders-placeOrder', { ...sent, msgId: 'o9' }],
+  ['payments-ac_checkTotal', { ...sent, msgId: 'o9' }],
+  ['payments-ac_paymentWithCash', { ...sent, msgId: 'o9' }],
+  ['bookings-addAppointment', { id: 'a9', data: { item: { id: 'tea' } } }],
+  ['bookings-addBooking', { id: 'b9', data: { item: { id: 'tea' } } }],
+  ['bookings-addSubscription', { id: 's9', data: subscription }],
+  ['pickDrop-placeParcel', { id: 'p9', parcel: { pickup: {}, drop: {} } }],
+])('only approved users may call %s, if the store approves new users', async (name, argument) => {
+  const store = await openTestStore();
+  await store.db.update('settings/environment', { appAccessOnApproval: true });
+  const call = () => store.call(name, argument, 'rahul');
+  await expect(call()).rejects.toMatchObject({ status: 'permission-denied' });
+  // People with another role than customer need no approval.
+  for (const change of [{ accessByAdmin: true }, { accessByAdmin: false, role: 'vendor' }]) {
+    await store.db.update('users/rahul', change);
+    await call();
+  }
+});

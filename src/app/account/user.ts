@@ -42,8 +42,6 @@ export interface User extends SharedUser<Moment> {
   birthday?: string;
   customerGstNo?: string;
   showPrices?: boolean;
-  /** Whether the store has approved this user, if its app is only for approved ones. Users can't set this themselves. */
-  accessByAdmin?: boolean;
 }
 
 export type StoredUser = User & { id: string };
