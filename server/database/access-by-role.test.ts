@@ -114,7 +114,6 @@ const samples: Record<string, [fields: Fields, change?: Fields]> = {
   'chats/customer': [{ unreadMsgs: 0 }, { unreadMsgs: 1 }],
   'chats/customer/messages/m': [{ type: 'order', author: 'admin', message: 'Hi' }, { status: 'x' }],
   'feedbacks/f': [{ userId: 'customer' }, { description: 'Good' }],
-  'contactMessages/m': [{ name: 'A' }, { name: 'B' }],
   'subscriptions/s': [{ userId: 'customer', active: true }, { active: false }],
   'bookings/b': [
     { user: { id: 'customer' }, vendor: { id: 'vendor' }, status: 'pending' },
@@ -240,7 +239,6 @@ it.each([
   'chats/customer/messages/m: read customer staff; create staff; update customer staff; delete customer',
   'broadcast/b: read staff; create admin-home',
   'feedbacks/f: get customer staff; list staff; save customer',
-  'contactMessages/m: get everybody; save everybody',
   'subscriptions/s: get customer staff; list staff; update customer product-subscriptions; delete product-subscriptions',
   'bookings/b: get customer vendor staff; list staff',
   'appointments/a: get customer staff; list staff; update staff',

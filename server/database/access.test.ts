@@ -487,8 +487,6 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['vikram', 'products/tea', { sortedAt: 'first' }, false],
   ['vikram', 'products/tea', { coverPic: { url: photo, more: endless } }, false],
   ['meera', 'subscriptions/s1', { active: endless }, false],
-  ['', 'contactMessages/x', { name: 'A', reason: 'Hi' }, true],
-  ['', 'contactMessages/x', { name: 'A', reason: 'x'.repeat(5001) }, false],
   ['meera', 'bookings/b1', { status: 'accepted' }, false],
   ['meera', 'bookings/b1', { payment: { completed: true, mode: 'wallet' } }, false],
   ['meera', 'appointments/new', { user: { id: 'meera' }, status: 'accepted' }, false],

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { runFor } from '../fair-turns.ts';
 import { openTestStore } from '../test-store.ts';
 
 it.each([
@@ -20,4 +21,19 @@ it.each([
   await shop.writeAs('aaa', 'users/aaa', { phoneNo: '+911', loginMode: 'google' });
   const answer = await shop.call('users-checkUserExistenceByPhone', phoneNo);
   expect(answer).toEqual({ isExist, mode });
+});
+
+it('shows messages from the contact form to the staff, at most 20 a day from each guest', async () => {
+  const shop = await openTestStore();
+  const message = { name: 'Nina', email: 'nina@shop.test', reason: 'Do you sell pots?' };
+  const send = (id: string, from: string) =>
+    runFor(from, () => shop.call('users-sendContactMessage', { id, ...message }));
+  for (let i = 0; i < 20; i++) await send('m', '9.8.7.6');
+  const [feedback, ...others] = await shop.db.query('feedbacks');
+  const description = 'Do you sell pots?\nNina\nnina@shop.test';
+  expect(feedback!.data).toMatchObject({ userName: 'Nina', description });
+  // A retry replaces the message.
+  expect(others).toEqual([]);
+  await expect(send('n', '9.8.7.6')).rejects.toMatchObject({ status: 'out-of-range' });
+  await send('n', '9.8.7.7');
 });

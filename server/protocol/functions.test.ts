@@ -103,11 +103,16 @@ it('removes invisible characters that change the direction of a text, also in th
   expect(await response.json()).toMatchObject({ result: { argument: '12 Road\\u202e "A"' } });
 });
 
-it('allows 20 checks of phone numbers per minute from one address', async () => {
+it.each<[string, (i: number) => string, string]>([
+  ['address', () => '9.8.7.6', '9.8.7.7'],
+  ['network', (i) => `2001:db8:0:1::${i}`, '2001:db8:0:2::1'],
+])('allows 20 checks of phone numbers per minute from one %s', async (_, from, other) => {
+  const check = async (address: string) =>
+    (await call('users-checkUserExistenceByPhone', '', undefined, address))[0];
   const statuses: number[] = [];
-  for (let i = 0; i < 21; i++) statuses.push((await call('users-checkUserExistenceByPhone'))[0]);
+  for (let i = 0; i < 21; i++) statuses.push(await check(from(i)));
   expect(statuses.lastIndexOf(200)).toBe(19);
-  expect(statuses[20]).toBe(429);
+  expect([statuses[20], await check(other)]).toEqual([429, 200]);
 });
 
 it('limits how much functions write for one person in a day', async () => {

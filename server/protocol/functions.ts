@@ -5,7 +5,7 @@ import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
 import { runFor } from '../fair-turns.ts';
 import { Allowance } from './allowance.ts';
-import { RequestError, parseJson, readText, send, tokenFrom, turnTakerOf } from './http.ts';
+import { RequestError, addressOf, parseJson, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
   'invalid-argument': 400,
@@ -66,7 +66,7 @@ export function functionsHandler(
   async function call(name: string, request: IncomingMessage): Promise<unknown> {
     count(name, request);
     const caller = await callerOf(request);
-    return runFor(turnTakerOf(caller, request), async () => {
+    return runFor(caller?.uid ?? (origin ?? addressOf)(request), async () => {
       const text = await readText(request, LARGEST_CALL);
       const { data } = parseJson(text || '{}') as { data?: unknown };
       if (allowance.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseForm, parseJson } from './http.ts';
+import { networkOf, parseForm, parseJson } from './http.ts';
 
 const queued = Array.from(
   { length: 1000 },
@@ -21,4 +21,15 @@ it.each([
   const begun = performance.now();
   expect(read).toThrow('too many');
   expect(performance.now() - begun).toBeLessThan(500);
+});
+
+it.each([
+  ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2::'],
+  ['2001:db8::1:2:3:4:5', '2001:db8:0:1::'],
+  ['2001:db8::7', '2001:db8:0:0::'],
+  ['::ffff:9.8.7.6', '::ffff:9.8.7.6'],
+  ['9.8.7.6', '9.8.7.6'],
+  ['', ''],
+])('counts the address "%s" as "%s"', (address, network) => {
+  expect(networkOf(address)).toBe(network);
 });

@@ -455,19 +455,8 @@ it("doesn't let a blocked user delete their account", async () => {
   expect(await shop.accounts.findByPhone('+911')).toMatchObject({ disabled: true });
 });
 
-it('copies messages from the contact form to the feedback', async () => {
-  await shop.writeAs('', 'contactMessages/m', { name: 'Nina', reason: 'Do you sell pots?' });
-  await shop.settled();
-  const [message] = await shop.db.query('feedbacks');
-  expect(message!.data).toMatchObject({ userName: 'Nina', description: 'Do you sell pots?\nNina' });
-});
-
 it('corrects times in the future, which would keep a record on top for ever', async () => {
   const ahead = new Date('2999-01-01T00:00:00Z');
-  await shop.writeAs('', 'contactMessages/m', { reason: 'First!', createdAt: ahead });
-  await shop.settled();
-  const [message] = await shop.db.query('feedbacks');
-  expect(message!.data['createdAt']).toEqual(shop.now());
   for (const [path, field] of [
     ['feedbacks/f', 'createdAt'],
     ['serviceRequests/r', 'responseAt'],

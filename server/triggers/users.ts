@@ -160,30 +160,6 @@ const creditEverybody: Trigger = {
   },
 };
 
-/** Copies messages from the contact form to the feedback, where the staff read them. */
-const contact: Trigger = {
-  on: 'contactMessages/{id}',
-  async run(host, { after }) {
-    if (!after) return;
-    const { createdAt } = after.data;
-    // Anybody can write these messages, with any values.
-    const text = (field: string) => {
-      const value = after.data[field];
-      return typeof value === 'string' ? value.slice(0, 5000) : '';
-    };
-    const name = text('name');
-    const phoneNo = text('phoneNo');
-    await host.db.set(`feedbacks/contact-${after.id}`, {
-      description: [text('reason'), name, phoneNo, text('email')].filter(Boolean).join('\n'),
-      images: [],
-      userName: name,
-      userPhone: phoneNo,
-      userId: '',
-      createdAt: createdAt instanceof Date ? createdAt : host.now(),
-    });
-  },
-};
-
 const DAY = 24 * 3_600_000;
 
 /** Corrects times in the future. Phones send the time, and the staff see the latest first: such a record would stay on top. */
@@ -234,7 +210,6 @@ const fewPhones: Trigger = {
 
 export const userTriggers: Trigger[] = [
   owner,
-  contact,
   notAhead('chats/{uid}', 'lastMessageAt'),
   notAhead('chats/{uid}/messages/{id}', 'createdAt'),
   notAhead('orders/{order}/messages/{id}', 'createdAt'),

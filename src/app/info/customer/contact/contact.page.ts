@@ -14,7 +14,7 @@ import { callOutline, mailOutline, navigateOutline } from 'ionicons/icons';
 import { isEmail } from '../../../account/user';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
-import { RecordEdit } from '../../../core/data/edit';
+import { newId } from '../../../core/data/new-id';
 import { loggedAs } from '../../../core/logged';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { MapComponent } from '../../../core/ui/map/map.component';
@@ -25,7 +25,7 @@ import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { Store } from '../../../settings/store.service';
-import { type ContactMessage, ContactService } from '../../contact.service';
+import { ContactService } from '../../contact.service';
 
 const logged = loggedAs('contact-page');
 const emptyForm = { name: '', phoneNo: '', email: '', reason: '' };
@@ -67,7 +67,8 @@ export default class ContactPage {
   protected readonly marker = 'assets/img/map-marker.png';
 
   protected readonly formData = signal({ ...emptyForm });
-  private edit = new RecordEdit<ContactMessage>();
+  /** Identifies the message, so that a retry doesn't send it twice. */
+  private id = newId();
   protected readonly formSubmitted = signal(false);
 
   private readonly unsaved = confirmBeforeLeaving(() => this.formData());
@@ -89,11 +90,11 @@ export default class ContactPage {
 
   protected async submit(): Promise<void> {
     this.formSubmitted.set(false);
-    const send = () => this.contact.send(this.edit, this.formData());
+    const send = () => this.contact.send(this.id, this.formData());
     if (!(await this.busy.save(this.unsaved, send))) return;
     this.formSubmitted.set(true);
     this.formData.set({ ...emptyForm });
-    this.edit = new RecordEdit();
+    this.id = newId();
   }
 
   @logged()
