@@ -25,6 +25,7 @@ const stored: Record<string, Fields> = {
   'users/idle': person('manager'),
   'users/mira': person('manager', { active: false }),
   'users/dev': person('deliveryAgent'),
+  'users/divya': person('deliveryAgent'),
   'agents/dev': { name: 'Dev' },
   'users/vikram': person('vendor'),
   'users/vera': person('vendor', { isVendorOff: true }),
@@ -143,6 +144,10 @@ it.each<[uid: string, path: string, allowed: boolean]>([
   ['manoj', 'orders/o1', true],
   ['mira', 'orders/o1', false],
   ['idle', 'orders/o1', false],
+  // Delivered orders can only be read by the agent who has brought them.
+  ['dev', 'orders/o2', true],
+  ['divya', 'orders/o2', false],
+  ['divya', 'orders/away', true],
   ['meera', 'users/dev', false],
   ['meera', 'agents/dev', true],
   ['', 'agents/dev', false],
@@ -166,6 +171,8 @@ const where = (
   ...conditions: [field: string, op: '==' | '<' | 'in' | 'array-contains', value: unknown][]
 ) => conditions.map(([field, op, value]) => ({ field, op, value }));
 
+const open = ['Pending', 'Confirmed', 'Dispatched'];
+
 it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: boolean]>([
   ['', 'products', [[]], true],
   ['', 'widgets/home/list', [[]], true],
@@ -187,7 +194,12 @@ it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: 
   ['vikram', 'orders', [where(['vendorIds', 'array-contains', 'farm'])], false],
   ['vikram', 'orders', [where(['orderId', '==', 1001])], false],
   ['vikram', 'orders', [where(['userId', '==', 'vikram'])], true],
-  ['dev', 'orders', [[]], true],
+  ['dev', 'orders', [[]], false],
+  ['dev', 'orders', [where(['orderId', '==', 1001])], false],
+  ['dev', 'orders', [where(['orderId', '==', 1001], ['status', 'in', open])], true],
+  ['dev', 'orders', [where(['label', '==', 'Fragile'], ['status', 'in', open])], true],
+  ['dev', 'orders', [where(['status', 'in', [...open, 'Delivered']])], false],
+  ['dev', 'orders', [where(['deliveryAgentId', '==', 'dev'], ['status', '==', 'Delivered'])], true],
   ['manoj', 'orders', [[]], true],
   ['idle', 'orders', [[]], false],
   ['rahul', 'products/tea/ratings', [where(['status', '==', 'approved'])], true],
@@ -602,7 +614,7 @@ it.each<
   ['dev', 'update', 'orders/away/deliveryVerification/productsPic/image.png', true],
   ['dev', 'update', 'orders/o2/deliveryVerification/productsPic/image.png', true],
   ['dev', 'update', 'orders/proven/deliveryVerification/productsPic/image.png', false],
-  // Agents can read all orders, so knowing an order's id must not be enough to store files for it.
+  // Agents can read all open orders, so knowing an order's id must not be enough to store files for it.
   ['dev', 'update', 'orders/o1/deliveryVerification/productsPic/image.png', false],
   ['meera', 'create', 'orders/away/deliveryVerification/productsPic/image.png', false],
   ['dev', 'create', 'orders/away/signature/1.png', true],

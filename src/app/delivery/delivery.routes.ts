@@ -9,12 +9,12 @@ export const deliveryRoutes: Routes = [
   },
   {
     path: 'delivery-navigation',
-    ...requireRouteParam('orderId', 'tabs/tabs/delivery-orders'),
+    ...requireRouteParam('orderDocId', 'tabs/tabs/delivery-orders'),
     loadComponent: () => import('./agent/delivery-navigation/delivery-navigation.page'),
   },
   {
     path: 'delivery-order-details',
-    ...requireRouteParam('orderId', 'tabs/tabs/delivery-orders'),
+    ...requireRouteParam('orderDocId', 'tabs/tabs/delivery-orders'),
     loadComponent: () => import('./agent/delivery-order-details/delivery-order-details.page'),
   },
   {

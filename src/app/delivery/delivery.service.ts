@@ -102,7 +102,7 @@ export class DeliveryService {
     return query(collection(this.db, 'orders'), mine, ...which, orderBy('createdAt', 'desc'));
   }
 
-  /** Finds an order by its visible number, whichever agent delivers it. */
+  /** Finds an open order by its visible number, whichever agent delivers it. */
   @logged(rethrow)
   async getOrderByOrderId(orderId: number): Promise<StoredOrder | undefined> {
     return this.records.getOrderDetailsWithOrderId(orderId);

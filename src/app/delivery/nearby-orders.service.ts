@@ -21,7 +21,7 @@ import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { deleteOnline } from '../core/data/online-writes';
 import type { UserAddress } from '../addresses/user-address';
 import type { AgreedTime } from '../orders/delivery-times.service';
-import type { Order, StoredOrder } from '../orders/order';
+import { type Order, type StoredOrder, openStatuses } from '../orders/order';
 
 /** An order that the store offers to the agents near its customer, `users/{uid}/nearbyOrders/{order id}`. */
 export type NearbyOrder = Pick<
@@ -105,11 +105,15 @@ export class NearbyOrdersService {
     return (await getDoc(doc(this.db, 'ordersMetaData/customLabel'))).get('labels') ?? [];
   }
 
-  /** Returns all orders with this label, whichever agent delivers them. Newest first. */
+  /** Returns the open orders with this label, whichever agent delivers them. Newest first. */
   @logged(rethrow)
   async getOrdersByLabel(label: string): Promise<StoredOrder[]> {
-    const orders = collection(this.db, 'orders');
-    const labelled = query(orders, where('label', '==', label), orderBy('createdAt', 'desc'));
+    const labelled = query(
+      collection(this.db, 'orders'),
+      where('label', '==', label),
+      where('status', 'in', openStatuses),
+      orderBy('createdAt', 'desc'),
+    );
     return convertSnaps<Order>(await getDocsFromServer(labelled));
   }
 }

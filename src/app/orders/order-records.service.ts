@@ -27,7 +27,7 @@ import { Session } from '../core/session';
 import type { SingleRequest } from '../core/network/single-request';
 import { Uploads } from '../core/network/uploads';
 import { updateOnline } from '../core/data/online-writes';
-import type { Order, StoredOrder } from './order';
+import { type Order, type StoredOrder, openStatuses } from './order';
 
 /** A message between the customer and the store about one order. */
 export interface OrderChatMessage {
@@ -87,7 +87,10 @@ export class OrderRecordsService {
     );
   }
 
-  /** Listens to an order by the id of its document. New orders have no number yet, and vendors find theirs only by the id. */
+  /**
+   * Listens to an order by the id of its document. New orders have no number yet, and vendors and delivery agents find theirs only
+   * by the id.
+   */
   followStoredOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
       this.ref(id),
@@ -111,16 +114,23 @@ export class OrderRecordsService {
     );
   }
 
-  /** Returns undefined if there is no such order, or if it belongs to another customer. */
+  /** Returns undefined if there is no such order, or if the user may not find it by its number. */
   async getOrderDetailsWithOrderId(orderId: number): Promise<StoredOrder | undefined> {
     return convertSnaps<Order>(await getDocsFromServer(this.withNumber(orderId)))[0];
   }
 
-  /** Customers find only their own orders, and so do vendors, who may have ordered before they became vendors. */
+  /**
+   * Customers find only their own orders, and so do vendors, who may have ordered before they became vendors. Delivery agents find
+   * only open orders.
+   */
   private withNumber(orderId: number): Query {
-    const isCustomer = ['user', 'vendor'].includes(this.session.role() ?? 'user');
-    const own = isCustomer ? [where('userId', '==', this.session.uid())] : [];
-    return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...own);
+    const role = this.session.role() ?? 'user';
+    const isCustomer = role === 'user' || role === 'vendor';
+    const readable = [
+      ...(isCustomer ? [where('userId', '==', this.session.uid())] : []),
+      ...(role === 'deliveryAgent' ? [where('status', 'in', openStatuses)] : []),
+    ];
+    return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...readable);
   }
 
   /** A customer's orders, newest first. */

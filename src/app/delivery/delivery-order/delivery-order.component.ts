@@ -115,9 +115,9 @@ export class DeliveryOrderComponent {
     await this.busy.while(() => this.nearby.rejectNearbyOrder(id));
   }
 
-  protected async onClickViewDetails(orderId: number | null): Promise<void> {
+  protected async onClickViewDetails(orderDocId: string): Promise<void> {
     // Close the modal in which this card may be shown, because it would cover the order.
     await (await this.modals.getTop())?.dismiss();
-    await this.nav.navigateForward('delivery-order-details', { state: { orderId } });
+    await this.nav.navigateForward('delivery-order-details', { state: { orderDocId } });
   }
 }

@@ -72,14 +72,14 @@ export default class DeliveryNavigationPage {
 
   private readonly state = inject(Router).currentNavigation()?.extras.state;
   protected readonly deliveryLatLng: LatLng | undefined = this.state?.['deliveryLatLng'];
-  private readonly orderId: number = this.state?.['orderId'];
-  protected readonly orderNo = `${this.environment.orderIdPrefix}${this.orderId}`;
+  private readonly orderDocId: string = this.state?.['orderDocId'];
+  protected readonly orderNo = `${this.environment.orderIdPrefix}${this.state?.['orderId']}`;
 
   private readonly way = viewChild(WayMapComponent);
   private stopTracking = () => {};
   private readonly isHandingOver = signal(false);
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
-    this.records.followOrder(this.orderId, hear),
+    this.records.followStoredOrder(this.orderDocId, hear),
   );
 
   constructor() {

@@ -65,12 +65,12 @@ export default class DeliveryOrderDetailsPage {
   protected readonly steps = inject(OrderSteps);
   private readonly environment = inject(ConfigService).environment;
 
-  /** The visible number. */
-  protected readonly orderId = Number(routeParam('orderId'));
-  protected readonly orderIdPrefix = this.environment.orderIdPrefix;
-
+  private readonly orderDocId = routeParam('orderDocId');
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
-    this.records.followOrder(this.orderId, hear),
+    this.records.followStoredOrder(this.orderDocId, hear),
+  );
+  protected readonly number = computed(
+    () => `${this.environment.orderIdPrefix}${this.order.value()?.orderId ?? '…'}`,
   );
   /** The agents to whom the order can be handed over. */
   protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
@@ -143,7 +143,8 @@ export default class DeliveryOrderDetailsPage {
   }
 
   private openNavigation(place?: LatLng): void {
-    const state = { deliveryLatLng: place, orderId: this.orderId };
+    const { id: orderDocId, orderId } = this.order.value()!;
+    const state = { deliveryLatLng: place, orderDocId, orderId };
     void this.nav.navigateForward('delivery-navigation', { state });
   }
 

@@ -61,16 +61,17 @@ export default class DeliveryOrdersPage {
   private readonly nav = inject(NavController);
 
   protected readonly section = signal<Section>('pending');
-  private readonly toDeliver = new AsyncValue(async () =>
-    productsToDeliver((await this.delivery.getAllOrdersOfDeliveryAgent()).map(withAvailableUnits)),
-  );
+  private readonly toDeliver = new AsyncValue(() => this.delivery.getAllOrdersOfDeliveryAgent());
   protected readonly list = computed(() => {
     if (this.section() === 'products') return undefined;
     return this.section() === 'pending'
       ? this.delivery.pendingOrders
       : this.delivery.deliveredOrders;
   });
-  protected readonly products = this.toDeliver.value;
+  protected readonly products = computed(() => {
+    const orders = this.toDeliver.value();
+    return orders && productsToDeliver(orders.map(withAvailableUnits));
+  });
   protected readonly drawnProducts = new RenderedRows(() => this.products() ?? [], 10);
   protected readonly drawnOrders = new RenderedRows(() => this.list()?.value() ?? [], 8);
   protected readonly hasFailed = computed(() => (this.list() ?? this.toDeliver).hasFailed());
@@ -128,6 +129,8 @@ export default class DeliveryOrdersPage {
   }
 
   protected onClickViewDetails(orderId: number | null): void {
-    void this.nav.navigateForward('delivery-order-details', { state: { orderId } });
+    const order = this.toDeliver.value()?.find((candidate) => candidate.orderId === orderId);
+    const state = { orderDocId: order?.id };
+    void this.nav.navigateForward('delivery-order-details', { state });
   }
 }
