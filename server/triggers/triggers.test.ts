@@ -21,11 +21,12 @@ it('keeps the search texts of accounts up to date, and adds them to older accoun
   await shop.settled();
   expect(await textsOf('meera')).toEqual(['l', 'li', '12']);
   const { searchTexts: _, ...older } = (await shop.read<User>('users/rahul'))!;
-  for (const expected of [searchTextsOf(older), undefined]) {
-    await shop.db.set('users/rahul', older);
-    await addSearchTexts(shop);
-    expect(await textsOf('rahul')).toEqual(expected);
-  }
+  await shop.db.set('users/rahul', older);
+  await addSearchTexts(shop);
+  expect(await textsOf('rahul')).toEqual(searchTextsOf(older));
+  const read = vi.spyOn(shop.db, 'query');
+  await addSearchTexts(shop);
+  expect(read).not.toHaveBeenCalled();
 });
 
 it('gives a new customer the welcome credit, and rewards the customer who invited them', async () => {
