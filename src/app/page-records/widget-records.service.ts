@@ -79,8 +79,8 @@ export class WidgetRecords {
   private async openAnew(): Promise<void> {
     for (const [path, found] of this.used) this.remembered.set(path, found);
     await this.renewOnceThere();
-    await wait(settledAfter);
-    this.remembered.clear();
+    // Also needed if no record has changed, because some sections read theirs elsewhere.
+    await this.redraw();
   }
 
   /** Draws the sections again from the records that they have already read. Call this when the prices in them have changed. */
