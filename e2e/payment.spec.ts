@@ -77,7 +77,7 @@ test('a booking counts as paid even if the first response gets lost', async ({ p
   // This opens the home page below the product, so its pop-up doesn't get in the way.
   await page.goto('/product-details/deep-cleaning/');
   await button(page, en.PRODUCT_DETAILS.book_now).click();
-  await page.getByText('02:00 PM – 06:00 PM').click();
+  await page.getByText('2 pm to 6 pm').click();
   await page.getByLabel('How many rooms?').fill('3');
   await button(page, en.PRODUCT_DETAILS.book_now).click();
   await page.getByText(en.SHARED.credit_debit_cards).click();

@@ -108,7 +108,7 @@ function store(calendar: Calendar): Records {
         gst: false,
         custom: { active: false, name: '' },
       },
-      notificationMessage: 'Order before 18:00 for delivery today',
+      notificationMessage: 'Order before 6 pm for delivery today',
       cancelTimeForUser: '30:0',
       doPaymentInCod: true,
       verifyDeliveryOtp: true,
@@ -341,7 +341,7 @@ function texts(): Records {
       faq: [
         {
           quest: 'When will my order arrive?',
-          ans: 'Usually on the same day when you order before 18:00.',
+          ans: 'Usually on the same day when you order before 6 pm.',
         },
         {
           quest: 'How can I pay?',

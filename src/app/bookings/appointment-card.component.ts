@@ -6,6 +6,7 @@ import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { Appointment } from './appointment';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
+import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
 /** Shows one appointment in a list. A projected `h3` appears at the top, all other content at the end. */
@@ -32,11 +33,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
         <dd>{{ shown.item.price | showAmount }}</dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booking_date' | translate }}</dt>
         <dd>
-          <bdi
-            >{{ shown.schedule.date | writtenDate }},
-            {{ shown.schedule.slot.start | writtenDate }} –
-            {{ shown.schedule.slot.end | writtenDate }}</bdi
-          >
+          <bdi>{{ shown.schedule.date | writtenDate }}, {{ shown.schedule.slot | showSpan }}</bdi>
         </dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booked_at' | translate }}</dt>
         <dd>{{ shown.createdAt | showDate }}</dd>
@@ -57,6 +54,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     }
   `,
   imports: [
+    ShowSpanPipe,
     WrittenDatePipe,
     StoredWordPipe,
     IonBadge,

@@ -18,7 +18,7 @@ import type {
   WeekSchedule,
 } from '../../../common/records.ts';
 import { addDays, formatForRecord, showDate } from '../core/language/dates';
-import { convert24to12 } from '../core/language/display';
+import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
 import { Session } from '../core/session';
 import { Seats } from './seats.service';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
@@ -63,7 +63,7 @@ export function getSchedules(
       display: block;
     }
   `,
-  imports: [WrittenDatePipe, TranslatePipe],
+  imports: [ShowSpanPipe, WrittenDatePipe, TranslatePipe],
 })
 export class SlotChoiceComponent {
   /** Without a schedule, there is nothing to choose from. */
@@ -90,7 +90,6 @@ export class SlotChoiceComponent {
     computation: () => [],
   });
 
-  protected readonly convert24to12 = convert24to12;
   protected readonly getDate = (date: Date) => showDate(date, 'day');
 
   constructor() {

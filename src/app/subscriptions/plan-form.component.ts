@@ -40,6 +40,7 @@ import {
   percentOff,
   withSubscriptionPrice,
 } from '../cart/subscription-line';
+import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 import { changeEntry } from '../core/data/change-entry';
 
@@ -62,6 +63,7 @@ const toggled = (choices: Choice[], index: number): Choice[] =>
   styleUrl: './plan-form.component.scss',
   imports: [
     CountComponent,
+    ShowSpanPipe,
     WrittenDatePipe,
     FormsModule,
     ImagePreloader,

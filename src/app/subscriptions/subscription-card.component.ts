@@ -25,7 +25,7 @@ import {
   isInProgress,
   isRunning,
 } from './product-subscription';
-import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
+import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
 
 /** A subscription in a list. Each list can add content of its own: text above the dates, buttons at the end. */
 @Component({
@@ -41,7 +41,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     }
   `,
   imports: [
-    WrittenDatePipe,
+    ShowSpanPipe,
     ImagePreloader,
     IonBadge,
     IonButton,

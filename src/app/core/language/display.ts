@@ -1,9 +1,3 @@
-import { showDate, timeOn } from './dates';
-
-/** Formats a time such as "14:30" for users: "02:30 PM". Returns any other text unchanged. */
-export const convert24to12 = (time: string): string =>
-  showDate(timeOn(new Date(), time), 'time') || time;
-
 /**
  * Returns the text of an HTML description, for places that show a line or two of it. Vendors' products may have something other
  * than a text there.

@@ -6,6 +6,7 @@ import {
   provideTranslateService,
 } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
+import { showSpan } from './dates';
 import { timeAgo, translateDate } from './translated-dates';
 import { IsolatingParser } from './isolating-parser';
 import { LabelService } from './label.service';
@@ -15,21 +16,22 @@ import { LanguageLoader } from './language-loader';
 afterEach(() => language.set('en'));
 
 it.each([
-  ['en', '19 December 2026', '08:30 PM - 09:15 PM', '30 mins', '2 hours ago'],
-  ['de', '19. Dezember 2026', '20:30 - 21:15', '30 Minuten', 'vor 2 Stunden'],
-  ['ru', '19 декабря 2026 г.', '20:30 - 21:15', '30 минут', '2 часа назад'],
+  ['en', '19 December 2026', '8:30 pm to 9:15 pm', '30 mins', '2 hours ago'],
+  ['de', '19. Dezember 2026', '20:30 – 21:15', '30 Minuten', 'vor 2 Stunden'],
+  ['ru', '19 декабря 2026 г.', '20:30 – 21:15', '30 минут', '2 часа назад'],
   // These countries often use other calendars and digits, but the store's documents don't.
-  ['th', '19 ธันวาคม 2026', '20:30 - 21:15', '30 นาที', '2 ชั่วโมงที่ผ่านมา'],
-  ['ar', '19 ديسمبر 2026', '08:30 م - 09:15 م', '30 دقيقة', 'قبل ساعتين'],
-  ['ko', '2026년 12월 19일', '오후 08:30 - 오후 09:15', '30분', '2시간 전'],
-  ['zh', '2026年12月19日', '20:30 - 21:15', '30分钟', '2小时前'],
+  ['th', '19 ธันวาคม 2026', '20:30 – 21:15', '30 นาที', '2 ชั่วโมงที่ผ่านมา'],
+  ['ar', '19 ديسمبر 2026', '08:30 م – 09:15 م', '30 دقيقة', 'قبل ساعتين'],
+  ['ko', '2026년 12월 19일', '오후 08:30 – 오후 09:15', '30분', '2시간 전'],
+  ['zh', '2026年12月19日', '20:30 – 21:15', '30分钟', '2小时前'],
   // Browsers don't know Punjabi, so the app has its own words for it.
-  ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
+  ['pa', '19 ਦਸੰਬਰ 2026', '8:30 pm – 9:15 pm', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
 ])('formats dates and times in %s', (code, date, times, duration, ago) => {
   language.set(code);
   const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('December 19, 2026')).toBe(date);
-  expect(shown('08:30 PM - 09:15 PM')).toBe(times);
+  const span = showSpan({ start: '08:30 PM', end: '09:15 PM' });
+  expect(span.replaceAll('\u00a0', ' ')).toBe(times);
   expect(shown('30 mins')).toBe(duration);
   expect(timeAgo(2, 'hour')).toBe(ago);
 });
@@ -37,7 +39,7 @@ it.each([
 it.each([
   ['de', 'Sa., 19. Dez. 2026, 20:30', 'Donnerstag, 29. Februar'],
   ['ja', '2026年12月19日(土) 20:30', '2月29日木曜日'],
-  ['pa', 'ਸ਼ਨਿੱਚਰਵਾਰ, 19 ਦਸੰਬਰ 2026, 08:30 PM', 'ਵੀਰਵਾਰ, 29 ਫ਼ਰਵਰੀ'],
+  ['pa', 'ਸ਼ਨਿੱਚਰਵਾਰ, 19 ਦਸੰਬਰ 2026, 8:30 pm', 'ਵੀਰਵਾਰ, 29 ਫ਼ਰਵਰੀ'],
 ])('orders the parts of a date as in %s', (code, moment, day) => {
   language.set(code);
   const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');

@@ -20,7 +20,7 @@ import { SharedService } from '../../core/dialogs/shared.service';
 import { RequestStatusComponent } from '../request-status.component';
 import type { ServiceRequest } from '../service-request';
 import { ServicesFeatureService } from '../services-feature.service';
-import { WrittenDatePipe } from '../../core/language/pipes/written-date.pipe';
+import { ShowSpanPipe } from '../../core/language/pipes/show-span.pipe';
 import { ShowDayPipe } from '../../settings/show-day.pipe';
 
 /** Shows a request with its photos. The staff can complete it here. */
@@ -29,7 +29,7 @@ import { ShowDayPipe } from '../../settings/show-day.pipe';
   templateUrl: './service-details.component.html',
   styleUrl: './service-details.component.scss',
   imports: [
-    WrittenDatePipe,
+    ShowSpanPipe,
     ImagePreloader,
     ImgZoom,
     IonButton,

@@ -7,6 +7,7 @@ import { isSameDay, toLocalDateString } from '../../../core/language/dates';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import type { DeliveryChoices, DeliveryType } from './delivery';
+import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
 const labels: Record<DeliveryType, string> = {
@@ -77,6 +78,7 @@ const labels: Record<DeliveryType, string> = {
     }
   `,
   imports: [
+    ShowSpanPipe,
     WrittenDatePipe,
     IonItem,
     IonRadio,

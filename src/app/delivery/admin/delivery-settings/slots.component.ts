@@ -34,7 +34,7 @@ import {
   toStoredSlots,
 } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
-import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
+import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
 
 /** The form for a single date: which time slots are open, and how many orders each one takes. */
 @Component({
@@ -42,7 +42,7 @@ import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe'
   templateUrl: './slots.component.html',
   styles: '.pair { grid-template-columns: 1fr 96px; }',
   imports: [
-    WrittenDatePipe,
+    ShowSpanPipe,
     FormsModule,
     IonButton,
     IonItem,
