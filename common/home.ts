@@ -79,6 +79,9 @@ export const idListFields = {
   services: 'serviceList',
 } as const;
 
+/** The document with the pop-up that greets customers on the home page. */
+export const popupPath = 'features/promoPopup';
+
 /** The document that says when each record was last changed. */
 export const changesPath = 'settings/changes';
 

@@ -86,8 +86,6 @@ test('the checkout keeps its choices while a customer adds another product, unti
   await placeOrder(page);
 
   await openTab(page, en.SIDEMENU.home);
-  // The store shows a pop-up at each start of the app.
-  await page.locator('app-promo-popup .close').click();
   await openShelf(page);
   await add(page, 'Sunflower oil 1 l');
   await openCart(page);

@@ -40,11 +40,12 @@ export async function confirm(page: Page, message: string, answer = en.SHARED.ok
 export const agreeToPay = (page: Page, question = 'Pay ₹') =>
   confirm(page, question, en.SHARED.yes);
 
-/** Opens the app, and closes the pop-up with which the store greets people. */
+/** Opens the app. Whenever the store's pop-up opens later, it is closed. */
 export async function openApp(page: Page): Promise<void> {
+  // A normal click would fail if a question covers the pop-up.
+  const close = page.locator('app-promo-popup .close');
+  await page.addLocatorHandler(close, () => close.dispatchEvent('click'));
   await page.goto('/');
-  await page.locator('app-promo-popup .close').click();
-  await expect(page.locator('app-promo-popup')).toHaveCount(0);
 }
 
 export async function openSignIn(page: Page): Promise<void> {

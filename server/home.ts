@@ -7,6 +7,7 @@ import {
   homePath,
   idListFields,
   lastChangeOf,
+  popupPath,
   visibleSections,
   widgetLists,
 } from '../common/home.ts';
@@ -73,6 +74,7 @@ export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<
     }
     return found;
   };
+  await add(popupPath);
   const [page] = (await add('pages/homepage')) as WidgetPage[];
   for (const section of visibleSections(page ?? {}, '').slice(0, nearSections)) {
     const [widget] = await add(firstRecordsPath(section));

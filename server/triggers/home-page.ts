@@ -1,7 +1,7 @@
 // Keeps the phones' home pages up to date. Phones cache the page, and `settings/changes` tells them which records to load again.
 // New phones read `settings/home`, which is updated after each change.
 import { isDeepStrictEqual } from 'node:util';
-import { changesPath } from '../../common/home.ts';
+import { changesPath, popupPath } from '../../common/home.ts';
 import { type Query, addToList, removeFromList, serverTime } from '../db.ts';
 import { homeSettings, updateHomeRecord } from '../home.ts';
 import type { Host } from '../host.ts';
@@ -99,7 +99,7 @@ export const homePageTriggers: Trigger[] = [
   listed('slides'),
   listProducts,
   renewCopies,
-  ...['pages/{id}', 'widgets/{id}', ...homeSettings].map(noted),
+  ...['pages/{id}', 'widgets/{id}', popupPath, ...homeSettings].map(noted),
   ...['categories', 'brands', 'services'].map(notedTogether),
   renewHome,
 ];

@@ -20,11 +20,13 @@ const touched = new Promise<void>((resolve) => {
 export class FirstScreenReady {
   private readonly router = inject(Router);
 
+  /** Resolves when the screen is visible, perhaps without its pictures. */
+  readonly isVisible = this.drawn();
   /**
    * Resolves when the screen and its pictures are visible, or when the user touches the screen or presses a key, because the
    * waiting work may be needed then.
    */
-  readonly stands = this.drawn();
+  readonly stands = this.isVisible.then(() => Promise.race([this.pictures(), touched]));
 
   private async drawn(): Promise<void> {
     const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
@@ -33,7 +35,6 @@ export class FirstScreenReady {
     do await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
     while (document.querySelector('.ion-page-invisible'));
     document.getElementById('first-frame')?.remove();
-    await Promise.race([this.pictures(), touched]);
   }
 
   private async pictures(): Promise<void> {
