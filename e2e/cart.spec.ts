@@ -7,13 +7,23 @@ import {
   confirm,
   enterCode,
   enterPersonalDetails,
+  filled,
   newNumber,
   openApp,
   people,
   signIn,
+  signUp,
 } from './people.ts';
 import { test } from './phones.ts';
-import { add, addAnother, expectInCart, onShelf, openCart, openShelf } from './shopping.ts';
+import {
+  add,
+  addAnother,
+  checkOut,
+  expectInCart,
+  onShelf,
+  openCart,
+  openShelf,
+} from './shopping.ts';
 
 /** Expects that no more of a product can be added, and that nothing covers the button that removes one. */
 async function expectOnlyLess(page: Page, screen: string, name: string): Promise<void> {
@@ -120,4 +130,23 @@ test('a renamed variant stays in the cart, and a deleted product is named', asyn
   await customer.reload();
   const gone = customer.getByRole('alertdialog').filter({ hasText: en.USER_CART.no_longer_sold });
   await expect(gone).toContainText('Cotton shirt, Blue (Small)');
+});
+
+test('a customer reads the minimum order of their area once it is known, before they order', async ({
+  page,
+}) => {
+  const least = page.getByText(filled(en.USER_CART.min_amount_for_order_place_msg, '₹100.00'));
+  await signUp(page, 'Asha');
+  await openShelf(page);
+  await add(page, 'Tomatoes');
+  await addAnother(page, 'Tomatoes');
+  await openCart(page);
+  await checkOut(page);
+  await expect(least).toBeVisible();
+  await page.goBack();
+  await expect(least.filter({ visible: true })).toBeVisible();
+  await expect(async () => {
+    await button(page, `${en.SHARED.more} Tomatoes`).click();
+    await expect(least.filter({ visible: true })).toHaveCount(0, { timeout: 3000 });
+  }).toPass();
 });
