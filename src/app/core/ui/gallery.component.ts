@@ -10,7 +10,7 @@ import {
 import { ImgZoom } from './image-modal/img-zoom.directive';
 import { type StoredImage, isSmallScreen, placeholderImage } from '../forms/image-upload';
 
-/** Shows the pictures of a product, one at a time. What goes inside is placed on top of them. */
+/** Shows the pictures of a product, one at a time. */
 @Component({
   selector: 'app-product-gallery',
   template: `
@@ -23,7 +23,6 @@ import { type StoredImage, isSmallScreen, placeholderImage } from '../forms/imag
         <img [src]="placeholder.url" alt="" />
       }
     </div>
-    <ng-content />
     @if (pictures().length > 1) {
       <span class="dots">
         @for (picture of pictures(); track $index) {

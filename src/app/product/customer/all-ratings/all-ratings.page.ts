@@ -4,8 +4,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Product } from '../../../catalogue/product';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
-import { StarsComponent } from '../../../core/ui/stars.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
+import { RatingSummaryComponent } from '../../rating-summary.component';
 import { RatingService } from '../../rating.service';
 import { RatingRowsComponent } from './rating-rows.component';
 
@@ -13,13 +13,13 @@ import { RatingRowsComponent } from './rating-rows.component';
 @Component({
   selector: 'app-all-ratings',
   templateUrl: './all-ratings.page.html',
-  styles: '.summary { gap: 6px; margin-block: 16px 8px; }',
+  styles: 'app-rating-summary { margin-block: 16px 8px; }',
   imports: [
     IonContent,
     ListEndComponent,
     ModalHeaderComponent,
     RatingRowsComponent,
-    StarsComponent,
+    RatingSummaryComponent,
     TranslatePipe,
     WaitingComponent,
   ],

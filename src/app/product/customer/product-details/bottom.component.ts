@@ -12,7 +12,6 @@ import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { StarsComponent } from '../../../core/ui/stars.component';
 import { CardActions, type CardProduct, mainProductId } from '../../../product-cards/card-actions';
 import {
   FeatureProductsComponent,
@@ -34,7 +33,6 @@ import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe'
     IonIcon,
     RatingRowsComponent,
     SafeHtmlPipe,
-    StarsComponent,
     TranslatePipe,
     WidgetsComponent,
   ],

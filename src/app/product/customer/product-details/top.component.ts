@@ -13,6 +13,7 @@ import {
   isPriceSlabsAvailable,
 } from '../../../product-cards/card-actions';
 import { GalleryComponent } from '../../../core/ui/gallery.component';
+import { RatingSummaryComponent } from '../../rating-summary.component';
 import type { ProductOrdering } from './ordering';
 
 /** The upper part of a product's page: pictures, name, price and quantity. */
@@ -23,11 +24,11 @@ import type { ProductOrdering } from './ordering';
     .big b {
       font-size: 1.375rem;
     }
-    .big :is(s, i) {
-      font-size: 0.9375rem;
-    }
     .name {
       margin: 16px 0 8px;
+    }
+    app-rating-summary {
+      margin-bottom: 8px;
     }
     .gone {
       margin: 12px 0 -8px;
@@ -50,6 +51,7 @@ import type { ProductOrdering } from './ordering';
     CountComponent,
     GalleryComponent,
     IonButton,
+    RatingSummaryComponent,
     ShowAmountPipe,
     TranslatePipe,
     UpperCasePipe,
@@ -57,6 +59,8 @@ import type { ProductOrdering } from './ordering';
 })
 export class TopComponent {
   readonly product = input.required<CardProduct>();
+  /** The rating of the main product, even if one of its options is shown. */
+  readonly rating = input.required<CardProduct['rating']>();
   readonly ordering = input.required<ProductOrdering>();
   readonly isOffSale = input.required<boolean>();
   readonly showProductPrices = input.required<boolean>();
