@@ -24,14 +24,15 @@ test('a guest finds a product by the beginning of its name, and again by a recen
   await expect(results.getByRole('heading', { level: 3 })).toHaveText(['Bananas']);
 
   await box.fill('');
-  await expect(button(page, 'bana')).toBeVisible();
+  // The list has whole words, although the customer found the products earlier.
+  await expect(button(page, 'bananas')).toBeVisible();
   await expect(button(page, 'spaceship')).toBeHidden();
   // On a weak connection, the response takes longer than a second.
   await page.route('**/1/indexes/**', async (route) => {
     await setTimeout(1500);
     await route.continue();
   });
-  await button(page, 'toma').click();
+  await button(page, 'tomatoes').click();
   await expect(results.getByRole('heading', { level: 3 })).toHaveText(['Tomatoes']);
 
   await openCart(page);

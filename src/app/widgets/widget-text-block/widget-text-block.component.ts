@@ -22,7 +22,6 @@ import { loadWidget } from '../widget-data';
       padding: 16px 16px 4px;
       border: 1px solid var(--line);
       border-radius: var(--round);
-      text-align: justify;
     }
   `,
   imports: [SafeHtmlPipe, SectionSkeletonComponent],

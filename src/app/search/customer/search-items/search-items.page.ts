@@ -17,6 +17,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import { CardsSkeletonComponent } from '../../../product-cards/cards-skeleton.component';
 import { ProductListComponent } from '../../../product-cards/product-list/product-list.component';
+import { completeLastWord } from '../../completed-search';
 import { ProductSearch } from '../../product-search';
 import { RecentSearchesComponent } from '../../recent-searches.component';
 import { SearchEngineService } from '../../search-engine.service';
@@ -87,8 +88,9 @@ export default class SearchItemsPage {
   private async rememberSearch(): Promise<void> {
     const text = this.typed.trim();
     this.typed = '';
-    if (!text || !this.search.value()?.length) return;
-    await this.suggestions.remember(text);
+    const names = this.search.value()?.map(({ prodName }) => prodName) ?? [];
+    if (!text || names.length === 0) return;
+    await this.suggestions.remember(completeLastWord(text, names));
     await this.readRecentSearches();
   }
 
