@@ -29,6 +29,6 @@ test('a customer switches to Arabic and orders, and the app stays in Arabic afte
 
   await page.reload();
   const order = listed(page, number);
-  await expect(order).toContainText(ar.SHARED.pending);
+  await expect(order).toContainText(ar.USER_ORDER_DETAILS.waits_for_store);
   await expect(order.getByRole('button', { name: ar.USER_ORDER_HISTORY.view_order })).toBeVisible();
 });

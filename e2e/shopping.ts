@@ -109,7 +109,7 @@ export const backToOrders = (page: Page, text = en) =>
 
 /** Finds an order in the open list. */
 export const listed = (page: Page, number: string) =>
-  page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
+  page.locator('ion-card').filter({ hasText: new RegExp(`${number}(?!\\d)`), visible: true });
 
 export async function openOrder(page: Page, number: string): Promise<void> {
   const view = listed(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });

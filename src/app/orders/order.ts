@@ -222,6 +222,10 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
   return payCashOnline || !hasChosenCash(order);
 }
 
+/** Whether the customer has to pay in the app. Those who agreed to pay in cash may do so, but don't have to. */
+export const mustPay = (order: Order): boolean =>
+  hasPrice(order) && isPayable(order) && order.payment.mode !== 'cash';
+
 /** Returns why the customer can't pay for the order any more. Undefined if they can. */
 export function notPayableReason(order: Order): Label | undefined {
   if (isPayable(order)) return undefined;

@@ -23,6 +23,7 @@ import {
   isBeingDelivered,
   isPayable,
   isStorePickup,
+  mustPay,
   openStatuses,
 } from '../../order';
 import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
@@ -61,10 +62,7 @@ export class OrderStateComponent {
   protected readonly isPayable = computed(
     () => hasPrice(this.order()) && isPayable(this.order(), this.store().doPaymentInCod),
   );
-  /** Whether the customer has to pay in the app. Those who agreed to pay in cash may do so, but don't have to. */
-  protected readonly mustPay = computed(
-    () => this.isPayable() && this.order().payment.mode !== 'cash',
-  );
+  protected readonly mustPay = computed(() => mustPay(this.order()));
   protected readonly heading = computed(() => orderHeading(this.order(), this.mustPay()));
   protected readonly money = computed(() => paymentLines(this.order(), this.mustPay()));
 

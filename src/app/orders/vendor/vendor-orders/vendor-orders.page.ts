@@ -9,7 +9,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { RowsDirective } from '../../../core/ui/rows.directive';
 import { Session } from '../../../core/session';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import type { StoredOrder } from '../../order';
+import { type StoredOrder, statusLabel } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
 import { type VendorOrderView, vendorOrderView } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
@@ -37,6 +37,8 @@ export default class VendorOrdersPage {
 
   protected readonly list = inject(VendorOrdersService).vendorOrders;
   protected readonly drawn = new RenderedRows(() => this.list.value() ?? [], 8);
+
+  protected readonly statusLabel = statusLabel;
 
   protected viewOf(order: StoredOrder): VendorOrderView {
     return vendorOrderView(order, this.session.uid());
