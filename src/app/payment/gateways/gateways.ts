@@ -38,7 +38,7 @@ const all: (StorePaymentMethod | Type<Gateway>)[] = [
   cashPayment,
   PaytmCheckout,
   { choice: 'upiManual', label: 'upi_manual', picture: 'upi.png' },
-  { choice: 'custom', picture: 'cod.png' },
+  { choice: 'custom', picture: 'online-banking.png' },
   RazorpayCheckout,
   StripeCheckout,
   PaypalCheckout,

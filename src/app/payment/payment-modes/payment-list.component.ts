@@ -17,7 +17,7 @@ import { paymentWayName } from '../payment-confirmation.service';
           <img
             slot="start"
             alt=""
-            [class.second]="way.choice === 'custom' || way.choice === 'upiManual'"
+            [class.second]="way.choice === 'upiManual'"
             [src]="'assets/img/' + way.picture"
           />
           <ion-label>
@@ -43,7 +43,7 @@ import { paymentWayName } from '../payment-confirmation.service';
       object-fit: cover;
       object-position: left;
     }
-    /* These payment methods share a file with another one. Their picture is its right half. */
+    /* A UPI transfer shares a file with UPI. Its picture is the right half. */
     .second {
       object-position: right;
     }

@@ -6,22 +6,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 
-/** The amount to pay, and how much of it the wallet and cashback cover, if the customer has any. */
+/** Lets customers pay with their wallet and cashback, if they have any. */
 @Component({
   selector: 'app-wallet-section',
   templateUrl: './wallet-section.component.html',
-  styles: `
-    .least {
-      margin-bottom: 12px;
-    }
-    .you-pay:not(:first-child) {
-      padding-top: 10px;
-      border-top: 1px solid var(--line);
-    }
-    .you-pay b {
-      font-size: 1.125rem;
-    }
-  `,
+  styles: 'ion-item { margin-block: -10px; }',
   imports: [IonCard, IonItem, IonToggle, ShowAmountPipe, TranslatePipe],
 })
 export class WalletSectionComponent {

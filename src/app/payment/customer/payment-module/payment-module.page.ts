@@ -17,6 +17,7 @@ import type {
   CustomPaymentDetails,
   UpiManual,
 } from '../../../settings/payment-settings';
+import { PaymentTitlePipe } from '../../payment-title.pipe';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 import { PaymentService } from '../../payment.service';
 
@@ -27,6 +28,7 @@ import { PaymentService } from '../../payment.service';
   imports: [
     IonContent,
     ModalHeaderComponent,
+    PaymentTitlePipe,
     PaymentWaysComponent,
     SaveBarComponent,
     TranslatePipe,
