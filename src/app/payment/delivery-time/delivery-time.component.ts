@@ -12,7 +12,7 @@ import { ShowSpanPipe } from '../../core/language/pipes/show-span.pipe';
 @Component({
   selector: 'app-delivery-time',
   templateUrl: './delivery-time.component.html',
-  styles: ':host { display: block; }',
+  styles: ':host { display: block; } .pair { column-gap: 16px; }',
   imports: [
     ShowSpanPipe,
     DeliveryTimePipe,
