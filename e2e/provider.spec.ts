@@ -8,7 +8,7 @@ import { test } from './phones.ts';
 import { backToOrders, openOrder } from './shopping.ts';
 
 // Runs a store in this process, so that `fetch` can be replaced: stand-ins answer its requests to the payment gateways.
-const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
+const port = Number(process.env['E2E_PORT'] ?? 4310) + 15;
 test.use({ baseURL: `http://localhost:${port}` });
 const there = new FakeGateways();
 
