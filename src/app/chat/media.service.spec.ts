@@ -29,8 +29,12 @@ it('retries the upload of a picture under the same name until it succeeds', asyn
   const media = TestBed.inject(MediaService);
   const pictures = [{ url: 'data:image/jpeg;base64,' }];
   const id = await media.addChatImage('meera', {} as ChatMessage, pictures);
+  vi.useFakeTimers();
   // The open chat sends the same pictures again.
-  await Promise.all([1, 2].map(() => media.sendPictures('meera', id, pictures)));
+  const sent = Promise.all([1, 2].map(() => media.sendPictures('meera', id, pictures)));
+  await vi.runAllTimersAsync();
+  await sent;
+  vi.useRealTimers();
 
   const file = 'chats/meera/messages/lamp/images/lamp-0.png';
   expect(store.mock.calls.map(([path]) => path)).toEqual([file, file]);

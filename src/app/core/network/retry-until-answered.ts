@@ -25,6 +25,8 @@ const passing = new Set([
   'functions/resource-exhausted',
   'functions/unavailable',
   'functions/unknown',
+  // File uploads end with this error after half a minute without a connection.
+  'storage/retry-limit-exceeded',
 ]);
 
 export const isTransientError = (error: unknown): boolean =>

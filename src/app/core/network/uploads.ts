@@ -45,7 +45,7 @@ export class Uploads {
       // The server refuses to overwrite a file with a unique name. If an earlier attempt has stored this one and only its
       // response got lost, its URL can be read.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
-      const hasOwnName = path.includes('{ms}') || path.startsWith('chats/');
+      const hasOwnName = path.includes('{ms}') || /^(chats|ordersCommentImgs)\//.test(path);
       if (!isRefused || !hasOwnName) throw error;
       return getDownloadURL(stored).catch(() => Promise.reject(error));
     }
