@@ -39,7 +39,7 @@ export class EntryCheck {
     });
   }
 
-  /** Blocks managers whose account is disabled or can't be read. */
+  /** Blocks managers whose account is disabled, or whose permissions aren't known. */
   private async checkManagerPermissions(): Promise<void> {
     const { status, active } = await this.shared.getManagerData();
     if (!status) await this.exitAppAlert(this.labels.text('SHARED.some_issue_msg'));
