@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { AsyncValue } from '../core/data/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
 import { Links } from '../page-records/links.service';
-import { readNowAndAfterChanges } from '../page-records/widget-records.service';
+import { WidgetRecords, readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
 import { sortBanners } from './home-banner';
@@ -19,11 +19,16 @@ import { sortBanners } from './home-banner';
   imports: [BannerSliderComponent],
 })
 export class HomeBannersComponent {
+  private readonly records = inject(WidgetRecords);
   private readonly service = inject(BannersService);
   protected readonly links = inject(Links);
 
-  protected readonly isActive = new AsyncValue(() => this.service.getBannersActiveStatus());
-  private readonly banners = new AsyncValue(() => this.service.getBanners());
+  protected readonly isActive = new AsyncValue(() =>
+    this.records.repeat(() => this.service.getBannersActiveStatus()),
+  );
+  private readonly banners = new AsyncValue(() =>
+    this.records.repeat(() => this.service.getBanners()),
+  );
   protected readonly slides = computed(() =>
     sortBanners(this.banners.value() ?? []).flatMap(({ active = true, org, link = noLink }) =>
       active && org ? [{ image: { org }, link }] : [],

@@ -26,9 +26,9 @@ export class WidgetsService {
   private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
 
-  /** Returns the sections of the home page; undefined if they can't be read. */
-  @logged()
-  async getSections(): Promise<PageSection[] | undefined> {
+  /** Returns the sections of the home page. */
+  @logged(rethrow)
+  async getSections(): Promise<PageSection[]> {
     return (await this.readPage('homepage')).sections;
   }
 
@@ -47,29 +47,34 @@ export class WidgetsService {
     return { pageName: page?.name ?? '', sections: visibleSections(page ?? {}, regionId) };
   }
 
-  @logged()
+  /**
+   * Returns a widget; undefined if it doesn't exist. Like the next three methods, it waits for a connection. After any other error,
+   * the section stays empty.
+   */
+  @logged<Widget | undefined>(undefined)
   async getWidgetData(widgetId: string): Promise<Widget | undefined> {
-    const [widget] = await this.records.read<Widget>(`widgets/${widgetId}`);
+    const [widget] = await this.records.readForSection<Widget>(`widgets/${widgetId}`);
     return widget;
   }
 
   /** Returns the products of a widget, in the store's sort order and with this customer's prices. */
   @logged<CardProduct[]>([])
   async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
-    const entries = await this.records.read<{ data: Product }>(`widgets/${widgetId}/products`);
+    const path = `widgets/${widgetId}/products`;
+    const entries = await this.records.readForSection<{ data: Product }>(path);
     return this.display.atCustomersPrices(entries.map(({ id, data }) => ({ ...data, id })));
   }
 
   /** Returns the slides of a widget, newest first. */
   @logged<WidgetSlide[]>([])
   async getImagesForBanner(widgetId: string): Promise<WidgetSlide[]> {
-    return this.records.read<WidgetSlide>(`widgets/${widgetId}/slides`);
+    return this.records.readForSection<WidgetSlide>(`widgets/${widgetId}/slides`);
   }
 
   /** Returns a record of a collection such as `categories`; null if it doesn't exist. */
   @logged(null)
   async getCBSDataFromId<T>(id: string, from: string): Promise<(T & { id: string }) | null> {
-    return (await this.records.read<T>(`${from}/${id}`))[0] ?? null;
+    return (await this.records.readForSection<T>(`${from}/${id}`))[0] ?? null;
   }
 
   /** Returns the records with these ids, in any order. */
