@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   selector: 'app-switch-field',
   template: `
     <ion-item>
-      <ion-toggle [(ngModel)]="value">
+      <ion-toggle [disabled]="disabled()" [(ngModel)]="value">
         {{ label() | translate }}
         @if (hint()) {
           <p class="fine">{{ hint() | translate }}</p>
@@ -25,5 +25,6 @@ export class SwitchFieldComponent {
   readonly label = input.required<string>();
   /** The key of a label that explains the switch. */
   readonly hint = input('');
+  readonly disabled = input(false);
   readonly value = model.required<boolean | undefined>();
 }

@@ -14,10 +14,10 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
+import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
 import { LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { FilterDefinition } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
@@ -28,6 +28,7 @@ import { FiltersService } from '../../filters.service';
   templateUrl: './all-filters.page.html',
   styles: '.icon-btn { margin-inline-end: 0; }',
   imports: [
+    FeatureSwitchComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -36,7 +37,6 @@ import { FiltersService } from '../../filters.service';
     IonList,
     IonToggle,
     PageHeaderComponent,
-    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],

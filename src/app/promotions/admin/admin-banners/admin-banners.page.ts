@@ -13,11 +13,11 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
+import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
 import { LabelService } from '../../../core/language/label.service';
 import { LiveValue } from '../../../core/data/live-value';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { linkKind, noLink } from '../../../page-records/banner-link';
 import { BannersService } from '../../banners.service';
@@ -29,6 +29,7 @@ import { type StoredBanner, bannerIndex, sortBanners } from '../../home-banner';
   templateUrl: './admin-banners.page.html',
   styles: '.pic { margin-block: 8px; } .icon-btn { margin-inline-end: 0; }',
   imports: [
+    FeatureSwitchComponent,
     ImagePreloader,
     IonBadge,
     IonButton,
@@ -38,7 +39,6 @@ import { type StoredBanner, bannerIndex, sortBanners } from '../../home-banner';
     IonLabel,
     IonList,
     PageHeaderComponent,
-    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],

@@ -13,6 +13,7 @@ import { addOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
+import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
 import { LabelService } from '../../../core/language/label.service';
 import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
@@ -20,7 +21,6 @@ import { RowsDirective } from '../../../core/ui/rows.directive';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/ui/row-buttons.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { MultiRegionService } from '../../multi-region.service';
 import type { StoredRegion } from '../../region';
@@ -30,6 +30,7 @@ import type { StoredRegion } from '../../region';
   selector: 'app-all-regions',
   templateUrl: './all-regions.page.html',
   imports: [
+    FeatureSwitchComponent,
     RowsDirective,
     ListEndComponent,
     IonButton,
@@ -41,7 +42,6 @@ import type { StoredRegion } from '../../region';
     IonToggle,
     PageHeaderComponent,
     RowButtonsComponent,
-    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -54,8 +54,9 @@ export default class AllRegionsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly isMultiRegionActive = new FeatureSwitch(
-    async () => (await this.service.getActiveStatus())?.active === true,
+    async () => (await this.service.getActiveStatus()).active === true,
     (active) => this.service.toggleMultiRegionActive(active),
+    { mayTurnOn: () => this.mayHideGoods() },
   );
   protected readonly list = new AsyncValue(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
@@ -68,13 +69,6 @@ export default class AllRegionsPage {
   ionViewWillEnter(): void {
     void this.isMultiRegionActive.load();
     void this.list.load();
-  }
-
-  protected async toggleMultiRegionActive(active: boolean): Promise<void> {
-    const { value } = this.isMultiRegionActive;
-    value.set(active);
-    if (active && !(await this.mayHideGoods())) return value.set(false);
-    await this.isMultiRegionActive.changeStatus(active);
   }
 
   /**

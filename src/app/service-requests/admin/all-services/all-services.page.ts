@@ -12,8 +12,8 @@ import { addOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
+import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
-import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { type ServiceOffering, serviceBanner } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
@@ -24,6 +24,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
   templateUrl: './all-services.page.html',
   styles: '.pic { margin-block: 8px; }',
   imports: [
+    FeatureSwitchComponent,
     ImagePreloader,
     IonButton,
     IonContent,
@@ -32,7 +33,6 @@ import { ServicesFeatureService } from '../../services-feature.service';
     IonLabel,
     IonList,
     PageHeaderComponent,
-    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],
