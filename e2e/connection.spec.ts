@@ -1,6 +1,6 @@
 import { type BrowserContext, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, signIn, signUp } from './people.ts';
+import { button, confirm, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -78,6 +78,18 @@ for (const [what, fail] of Object.entries(failures)) {
     await expect(cart.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
   });
 }
+
+test("a form can't be saved before its values have loaded", async ({ page }) => {
+  await signIn(page, people.admin);
+  await page.route(/google\.firestore/, (route) => route.abort());
+  await page.goto('/new-product');
+  await expect(button(page, en.SHARED.retry)).toBeVisible();
+  await expect(button(page, en.SHARED.save)).toHaveCount(0);
+  await page.unroute(/google\.firestore/);
+  await expect(button(page, en.SHARED.save)).toBeVisible();
+  // The tax that the store usually charges.
+  await expect(page.getByLabel('GST (%)')).toHaveValue('5');
+});
 
 test("a cart that was ordered on one phone can't be ordered again on another", async ({
   phone,

@@ -77,6 +77,24 @@ for (const [what, answer] of troubles) {
   });
 }
 
+test('a new phone waits for the sections of the home page if the connection breaks', async ({
+  page,
+}) => {
+  await page.route(firstAnswer, (route) => route.abort());
+  // The connection breaks as soon as the page knows which sections it has.
+  let isBroken = false;
+  await page.route(/google\.firestore/, async (route) => {
+    isBroken ||= /widgets%2F|widgets\//.test(route.request().postData() ?? '');
+    await (isBroken ? route.abort() : route.fallback());
+  });
+  await page.goto('/');
+  const notice = page.locator('app-shop-categories').getByText('No connection to the store');
+  await expect(notice).toBeVisible();
+  await page.unroute(/google\.firestore/);
+  await expect(goods(page)).toBeVisible();
+  await expect(notice).toHaveCount(0);
+});
+
 test('no screen appears before its texts have loaded', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('CapacitorStorage.appLang', '"hi"'));
   const texts = '**/assets/i18n/hi.json';

@@ -63,7 +63,7 @@ export class BrandsService {
 
   // ---- for customers
 
-  @logged<Brand[]>([])
+  @logged(rethrow)
   async getAllBrandsForSideMenu(): Promise<Brand[]> {
     return this.display.activeInRegion(this.brands);
   }

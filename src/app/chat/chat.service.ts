@@ -223,7 +223,7 @@ export class ChatService {
       ? this.makeadminActiveTrue(customerId)
       : this.makeUserActiveTrue(customerId));
     // `getMsgs` doesn't report empty chats, so check whether there are any messages.
-    const total = await this.getTotalMsg(customerId);
+    const total = await this.getTotalMsg(customerId).catch(() => undefined);
     if (customerId !== this.openId()) return;
     if (total === 0 && !this.msgs()) this.shownMsgs.set([]);
     this.isOutOfReach.set(total === undefined);
@@ -286,8 +286,8 @@ export class ChatService {
   }
 
   /** Returns how many messages a chat has had. */
-  @logged()
-  async getTotalMsg(customerId: string): Promise<number | undefined> {
+  @logged(rethrow)
+  async getTotalMsg(customerId: string): Promise<number> {
     return (await getDoc(this.thread(customerId))).get('totalMsgs') ?? 0;
   }
 

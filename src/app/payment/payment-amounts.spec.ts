@@ -39,7 +39,10 @@ it.each<[string, PaymentSettings | undefined, string?]>([
   ['settings that cannot be read', undefined, 'SHARED.some_issue_msg'],
 ])('checks the payment again before money moves: %s', async (_, now, refusal) => {
   let info: PaymentSettings | undefined = { isCod: true, ...fee(10) };
-  const settings = { getPaymentInfoData: async () => info, getPlanSettings: async () => undefined };
+  const settings = {
+    getPaymentInfoData: async () => info ?? Promise.reject(new Error('unavailable')),
+    getPlanSettings: async () => undefined,
+  };
   const wallet = {
     customer: signal({}),
     getUserWalletDetails: () => {},

@@ -161,10 +161,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
         this.isCodAvailableForCoupon.set(isAvailable);
       }
       this.ways.set(offered);
-      this.paymentInfo.set(info ?? {});
+      this.paymentInfo.set(info);
       this.plans.set(plans);
       this.walletRules.set(rules);
-      this.hasFailed.set(info === undefined);
+      this.hasFailed.set(false);
     } catch {
       this.hasFailed.set(true);
     }

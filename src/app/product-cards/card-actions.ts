@@ -138,7 +138,7 @@ export class CardActions {
   }
 
   async onClickVendor({ vendorId, vendorName }: CardProduct): Promise<void> {
-    const vendor = await this.vendors.getVendorData(vendorId);
+    const vendor = await this.vendors.getVendorData(vendorId).catch(() => undefined);
     const { route, state } = vendorRoute(vendorId, vendor, vendorName);
     await this.nav.navigateForward(route, { state });
   }

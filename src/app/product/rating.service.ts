@@ -109,9 +109,9 @@ export class RatingService {
 
   // ---- reading ratings
 
-  /** Returns the newest three ratings, and the product's average if there are any. Undefined if they can't be read. */
-  @logged()
-  async getLimitedProductRatings(productId: string): Promise<NewestRatings | undefined> {
+  /** Returns the newest three ratings, and the product's average if there are any. */
+  @logged(rethrow)
+  async getLimitedProductRatings(productId: string): Promise<NewestRatings> {
     const found = await getDocsFromServer(query(this.approved(productId), limit(3)));
     const ratings = found.docs.map((rating) => rating.data() as ProductRating);
     return { ratings, summary: found.empty ? null : await this.summary(productId) };

@@ -122,9 +122,8 @@ export class MultiRegionService {
     }
   }
 
-  /** Returns undefined if the store never set up regions, or can't be reached. */
-  @logged()
-  async getActiveStatus(): Promise<MultiRegionSettings | undefined> {
+  @logged(rethrow)
+  async getActiveStatus(): Promise<MultiRegionSettings> {
     return (await this.readFeature()).settings;
   }
 

@@ -55,7 +55,7 @@ export class RegionChoiceComponent {
   private readonly service = inject(MultiRegionService);
   /** The active regions; none if the store doesn't use regions. */
   protected readonly regions = new AsyncValue(async () => {
-    const { active = true } = (await this.service.getActiveStatus()) ?? {};
+    const { active } = await this.service.getActiveStatus();
     return active ? this.service.getAllActiveRegions() : [];
   });
 

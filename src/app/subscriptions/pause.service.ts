@@ -16,10 +16,12 @@ export class PauseService {
   /** Returns whether the subscription was paused or resumed. Resolves before the message is closed. */
   async toggle(subscription: ProductSubscription): Promise<boolean> {
     const { id, active } = subscription;
-    let isExpected: boolean | undefined;
+    let isExpected = false;
     const isDone = await this.busy.while(async () => {
       await this.service.toggleActive(id, !active);
-      isExpected = active && (await this.service.isExpectedToday(subscription));
+      // The subscription is paused by now, even if this can't be read.
+      const ask = () => this.service.isExpectedToday(subscription).catch(() => false);
+      isExpected = active && (await ask());
     });
     if (!isDone) return false;
     if (isExpected)

@@ -127,12 +127,9 @@ export class ProductSubscriptionsService {
     await updateOnline(this.ref(id), { active });
   }
 
-  /**
-   * Whether today's delivery is still to come. A pause doesn't stop it, because it became an order last night. Returns undefined if
-   * that can't be read.
-   */
-  @logged()
-  async isExpectedToday({ id, userId }: ProductSubscription): Promise<boolean | undefined> {
+  /** Whether today's delivery is still to come. A pause doesn't stop it, because it became an order last night. */
+  @logged(rethrow)
+  async isExpectedToday({ id, userId }: ProductSubscription): Promise<boolean> {
     const msgId = deliveryMessageId(id, timeSlotDayId(this.shop.now()));
     const orders = collection(this.db, 'orders');
     const today = query(orders, where('userId', '==', userId), where('msgId', '==', msgId));

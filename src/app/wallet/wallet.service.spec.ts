@@ -40,7 +40,7 @@ it('loads the transactions page by page, up to the last one', async () => {
   let page = await wallet.getWalletTrans('meera');
   const shown: string[] = [];
   while (!page.isComplete) {
-    page = (await wallet.getMoreWalletTrans('meera', page))!;
+    page = await wallet.getMoreWalletTrans('meera', page);
     shown.push(page.transactions.map(({ id }) => id).join());
   }
   expect(shown).toEqual(['a,b,c', 'a,b,c']);

@@ -178,8 +178,8 @@ export class WalletService {
   }
 
   /** Returns the current balances, for screens that don't listen to them. */
-  @logged()
-  async getPurse(uid: string): Promise<WalletBalances | undefined> {
+  @logged(rethrow)
+  async getPurse(uid: string): Promise<WalletBalances> {
     return walletBalancesOf((await getDoc(doc(this.db, `users/${uid}`))).data() ?? {});
   }
 
@@ -189,14 +189,9 @@ export class WalletService {
     return this.withOlder(uid, { transactions: [], isComplete: false });
   }
 
-  /**
-   * Returns the transactions in `read` and the next older ones. Returns undefined if that fails, and can then be called again.
-   */
-  @logged()
-  async getMoreWalletTrans(
-    uid: string,
-    read: TransactionPage,
-  ): Promise<TransactionPage | undefined> {
+  /** Returns the transactions in `read` and the next older ones. */
+  @logged(rethrow)
+  async getMoreWalletTrans(uid: string, read: TransactionPage): Promise<TransactionPage> {
     return this.withOlder(uid, read);
   }
 

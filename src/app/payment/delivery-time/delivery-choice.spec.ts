@@ -119,3 +119,10 @@ it('says that no time slot is left, unless one was agreed on', async () => {
   const agreed = { scheduledDate: new Date(2026, 2, 6), scheduledTime: morning };
   expect(await hasNoTime(agreed)).toEqual([false, false, false]);
 });
+
+it("reports if the delivery times can't be read, so that nobody pays without choosing one", async () => {
+  const choice = await choiceFor({});
+  const service = TestBed.inject(DeliverySettingsService);
+  vi.spyOn(service, 'getChoiceRules').mockRejectedValue(new Error('unavailable'));
+  await expect(choice.load()).rejects.toThrow();
+});

@@ -101,9 +101,11 @@ export class DeliveryChoice {
   /** Create it in the constructor or a field of the screen that shows the order, because it needs an injection context. */
   constructor(private readonly order: Signal<PayableOrder | undefined>) {}
 
-  /** Loads the delivery times that the store offers. Does nothing if the order is known and needs no delivery. */
+  /** Loads the delivery times that the store offers, or throws. Does nothing if the order is known and needs no delivery. */
   async load(): Promise<void> {
-    if (!this.order() || this.isDelivered()) await this.rules.load();
+    if (this.order() && !this.isDelivered()) return;
+    await this.rules.load();
+    if (this.rules.hasFailed()) throw new Error("The delivery times can't be read.");
   }
 
   selectDate(date: Date): void {

@@ -227,7 +227,7 @@ export class SidemenuPage {
       await Promise.all([
         this.adminSettings.getAppData().catch(() => undefined),
         this.contact.getFaqData().catch(() => undefined),
-        this.brandsService.getAllBrandsForSideMenu(),
+        this.brandsService.getAllBrandsForSideMenu().catch(() => this.brands()),
         this.hasWallet(),
         features.isActive('settings/referral'),
         features.isNeeded('appointments'),

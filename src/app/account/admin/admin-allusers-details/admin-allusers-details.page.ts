@@ -199,7 +199,9 @@ export default class AdminAllusersDetailsPage {
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
-    const older = await this.wallet.getMoreWalletTrans(this.uid, this.transactions.value()!);
+    const older = await this.wallet
+      .getMoreWalletTrans(this.uid, this.transactions.value()!)
+      .catch(() => undefined);
     if (older) this.transactions.value.set(older);
   };
 

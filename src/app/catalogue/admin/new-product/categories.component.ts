@@ -55,7 +55,7 @@ export class CategoriesComponent {
   readonly vendor = input<Pick<Vendor, Kind>>();
 
   protected readonly allCategories = new AsyncValue(() => this.service.getAllCategories());
-  private readonly allBrands = new AsyncValue(() => this.brandsService.getAllBrands());
+  protected readonly allBrands = new AsyncValue(() => this.brandsService.getAllBrands());
 
   protected readonly searchCategory = signal('');
   /** The subcategories by category id. They are loaded when their category is first opened. */

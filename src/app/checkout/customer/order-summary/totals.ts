@@ -99,12 +99,12 @@ export class Totals {
     this.checkout.offer.set(undefined);
     try {
       const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
-      if (info) this.checkout.paymentInfo.set(info);
-      if (this.checkout.paymentInfo()) return await this.ask();
+      this.checkout.paymentInfo.set(info);
+      await this.ask();
     } catch {
       // The screen shows a retry button.
+      this.hasFailed.set(true);
     }
-    this.hasFailed.set(true);
   }
 
   private async ask(): Promise<void> {

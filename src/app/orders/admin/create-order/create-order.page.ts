@@ -27,6 +27,7 @@ import { ConflictWatcher } from '../../../core/dialogs/conflict-watcher';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
+import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { UserFacingError } from '../../../core/dialogs/user-facing-error';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { OrderCustomerService } from '../../order-customer.service';
@@ -64,6 +65,7 @@ import { ProductSearchComponent } from './product-search.component';
     ProductSearchComponent,
     ShowAmountPipe,
     TranslatePipe,
+    WaitingComponent,
   ],
 })
 export default class CreateOrderPage {

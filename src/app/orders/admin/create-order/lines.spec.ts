@@ -6,6 +6,7 @@ import { createSchedule, createSubscriptionLine } from '../../../cart/subscripti
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import type { ProductWithId } from '../../../catalogue/product';
+import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { NumberPrompt } from '../../../core/dialogs/number-prompt';
@@ -65,6 +66,7 @@ function createLines(customer: Signal<StoredUser>, { open }: { open?: object } =
         SearchEngineService,
         SharedService,
       ].map((provide) => ({ provide, useValue: {} })),
+      { provide: Busy, useValue: { answer: (work: () => Promise<unknown>) => work() } },
       { provide: ConfigService, useValue: { environment: { priceForRetail: true } } },
       { provide: Dialogs, useValue: { open } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },

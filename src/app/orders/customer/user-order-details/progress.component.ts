@@ -10,6 +10,7 @@ import { addIcons } from 'ionicons';
 import { createOutline } from 'ionicons/icons';
 import { AddressComponent } from '../../../addresses/address.component';
 import { hasGoodsToPack, withoutUnavailableUnits } from '../../../../../common/supplied-lines.ts';
+import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
@@ -84,13 +85,13 @@ export class ProgressComponent {
   protected readonly isStorePickup = isStorePickup;
   protected readonly openStatuses = openStatuses;
 
-  private readonly makesInvoices = signal(false);
+  private readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
   protected readonly hasInvoice = computed(() => {
     const { invoice, orderType, payment, status } = this.order();
     if (invoice?.status === 'generated') return true;
     // The server creates the invoice when the order is confirmed. Orders cancelled before that and deliveries of a subscription
     // have none.
-    const isMade = this.makesInvoices() && orderType !== 'subscription';
+    const isMade = this.payments.value()?.generateInvoice && orderType !== 'subscription';
     if (!isMade || status === 'Pending' || hasEndedEarly(this.order())) return false;
     const isUnderWay = payment.status === 'failed' || payment.status === 'pending';
     const isPaid = payment.completed || payment.mode === 'cash';
@@ -99,9 +100,7 @@ export class ProgressComponent {
 
   constructor() {
     addIcons({ createOutline });
-    void this.settings
-      .getPaymentInfoData()
-      .then((info) => this.makesInvoices.set(info?.generateInvoice === true));
+    void this.payments.load();
   }
 
   protected onClickResaleBtn(): void {

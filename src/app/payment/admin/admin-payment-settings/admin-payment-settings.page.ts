@@ -115,7 +115,6 @@ export default class AdminPaymentSettingsPage {
 
   private async readInfo(): Promise<PaymentInfoForm> {
     const info = await this.settings.getPaymentInfoData();
-    if (!info) throw new Error("The payment settings can't be read.");
     this.stored.set(info);
     return formValues(newInfo, {
       ...info,

@@ -98,7 +98,7 @@ export default class OrderPaymentPage {
     const found = new Promise<void>((resolve) => (this.found = resolve));
     this.conflicts.start();
     // The delivery times appear above the payment methods. Wait for them, or the methods would move under the customer's finger.
-    const time = found.then(() => withTimeout(() => this.deliveryChoice.load())).catch(() => {});
+    const time = found.then(() => withTimeout(() => this.deliveryChoice.load()));
     await this.amounts.load(userId, time);
     this.showLoader.set(false);
   }
@@ -154,7 +154,7 @@ export default class OrderPaymentPage {
     // An order that waits for its first payment may also have to reserve its products again.
     if (!mayChange && !isAwaitingFirstPayment(order)) return paid;
     if (await this.busy.while(() => this.payments.chooseTime(paid))) return paid;
-    void this.deliveryChoice.load();
+    this.deliveryChoice.load().catch(() => undefined);
     return undefined;
   }
 

@@ -160,7 +160,7 @@ export default class ProductDetailsPage {
     const product = this.mainProduct();
     if (!product || id !== this.productId()) return;
     void this.extras.saveAnalytics(id);
-    void this.checkVendorDetails(product);
+    this.checkVendorDetails(product).catch(() => undefined);
     void this.getSimilarProducts({ ...product, id });
   }
 
@@ -211,7 +211,7 @@ export default class ProductDetailsPage {
 
   private async readRatings(id: string): Promise<void> {
     if (!this.environment.productRatings) return;
-    const ratings = await this.ratingService.getLimitedProductRatings(id);
+    const ratings = await this.ratingService.getLimitedProductRatings(id).catch(() => undefined);
     if (id === this.productId()) this.ratings.set(ratings);
   }
 
@@ -225,8 +225,8 @@ export default class ProductDetailsPage {
   private async checkVendorDetails({ vendorId }: Product): Promise<void> {
     this.vendorName.set('');
     if (!vendorId || !this.environment.multiVendor) return;
-    const feature = await this.vendors.getActiveStatus();
-    if (!feature?.active || !feature.showVendorInfo) return;
+    const { active, showVendorInfo } = await this.vendors.getActiveStatus();
+    if (!active || !showVendorInfo) return;
     const vendor = await this.vendors.getVendorData(vendorId);
     if (vendor?.active) this.vendorName.set(vendor.displayName || vendor.name);
   }

@@ -49,7 +49,7 @@ export class EntryCheck {
 
   /** Blocks vendors whose accounts are disabled. If the vendor's record can't be read, the vendor can go on. */
   private async checkVendorAccess(): Promise<void> {
-    const vendor = await this.vendors.getVendorData();
+    const vendor = await this.vendors.getVendorData().catch(() => undefined);
     if (vendor?.active !== false) return;
     await this.exitAppAlert(this.labels.text('SHOP_CATEGORIES.manager_not_allowed'));
   }

@@ -71,7 +71,7 @@ export default class RegionChoice {
     ]);
     // Without the centre of any region, the phone's location can't decide.
     const hasCentre = regions.some(({ position }) => position);
-    this.regionType = (hasCentre && settings?.regionType) || 'pincodes';
+    this.regionType = hasCentre ? settings.regionType : 'pincodes';
     this.regions = regions;
   }
 

@@ -90,7 +90,6 @@ export default class SubscriptionSummaryPage {
       this.settings.getPaymentInfoData(),
       this.settings.getPlanSettings(),
     ]);
-    if (!info) throw new Error('Nobody knows how it can be paid.');
     const lines = [{ orderType: 'subscription', isCod: this.subData()?.product.isCod }];
     const allowed = waysToPay({ lines, isPlanAlone: true }, info, plans);
     return ways.filter(({ gateway, choice }) => gateway || allowed[choice]);

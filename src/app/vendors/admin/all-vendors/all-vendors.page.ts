@@ -13,6 +13,7 @@ import { addOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
+import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
 import { LabelService } from '../../../core/language/label.service';
 import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
@@ -20,7 +21,6 @@ import { RowsDirective } from '../../../core/ui/rows.directive';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/ui/row-buttons.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { StoredVendor } from '../../vendor';
 import { VendorService } from '../../vendor.service';
@@ -30,6 +30,7 @@ import { VendorService } from '../../vendor.service';
   selector: 'app-all-vendors',
   templateUrl: './all-vendors.page.html',
   imports: [
+    FeatureSwitchComponent,
     RowsDirective,
     ListEndComponent,
     IonBadge,
@@ -41,7 +42,6 @@ import { VendorService } from '../../vendor.service';
     IonList,
     PageHeaderComponent,
     RowButtonsComponent,
-    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -54,7 +54,7 @@ export default class AllVendorsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly isMultiVendorActive = new FeatureSwitch(
-    async () => (await this.service.getActiveStatus())?.active === true,
+    async () => (await this.service.getActiveStatus()).active === true,
     (active) => this.service.toggleMultiVendorActive(active),
   );
   protected readonly vendors = new AsyncValue(() => this.service.getAllVendors());

@@ -40,7 +40,9 @@ export default class WalletTransactionsModalPage {
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
-    const older = await this.wallet.getMoreWalletTrans(this.uid(), this.read.value()!);
+    const older = await this.wallet
+      .getMoreWalletTrans(this.uid(), this.read.value()!)
+      .catch(() => undefined);
     if (older) this.read.value.set(older);
   };
 }
