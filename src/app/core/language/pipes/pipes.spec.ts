@@ -88,7 +88,7 @@ it('translates sentences that the app has written, but not what people write', (
   expect(shown).toEqual([
     'PRICE_REQUEST_SERVICE.interested_in_buying Tea "Assam" 1.5 kg,3',
     'PICK_AND_DROP_HISTORY.no_agent ',
-    'CHAT_BOT.booking_moved Haircut,6\u00a0Mar\u00a02026, 03:30\u00a0PM',
+    'CHAT_BOT.booking_moved Haircut,6\u00a0Mar\u00a02026, 3:30\u00a0pm',
     'Is tea back in stock?',
   ]);
 });
