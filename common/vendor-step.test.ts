@@ -20,6 +20,7 @@ it.each([
 /** The results are in the order of `vendorProgress`: save what is unavailable, prepared, dispatched, cancelled. */
 it.each([
   ['Pending', 'notSet', 'yes yes lines yes'],
+  ['Pending', 'prepared', 'lines done Pending lines'],
   ['Confirmed', 'prepared', 'lines done yes lines'],
   ['Dispatched', 'notSet', 'yes yes lines yes'],
   ['Dispatched', 'dispatched', 'lines lines done lines'],

@@ -53,6 +53,8 @@ export function checkVendorStep(
   if (hasEndedEarly(order)) return order.status as OrderStatus;
   const now = vendorProgressOf(order.products, uid);
   if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
+  // The store may still reject the order, so the vendor has to keep the products until it is confirmed.
+  if (order.status === 'Pending' && step === 'dispatched') return 'Pending';
   // The customer already has the products. The vendor can only catch up on "prepared" and "dispatched".
   const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');
   return isLate ? 'Delivered' : 'yes';
