@@ -1,7 +1,8 @@
+import { agreedTermsOf, unitPrices } from '../../../common/order-amounts.ts';
 import type { OrderLine, StoredOrder } from './order';
 import type { VendorLineStatus } from './order-vendor';
 
-/** An order as one of its vendors sees it. */
+/** An order as one of its vendors sees it: only with their own lines, and what the customer pays for these. */
 export type VendorOrderView = Omit<StoredOrder, 'products'> & {
   products: VendorOrderLine[];
 };
@@ -14,12 +15,14 @@ export type VendorOrderLine = OrderLine & {
   takenOff: number;
 };
 
-export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrderView => ({
-  ...order,
-  products: order.products
+export function vendorOrderView(order: StoredOrder, vendorId: string): VendorOrderView {
+  const products = order.products
     .map((line, index) => ({ ...line, index, takenOff: order.unavailable?.[index] ?? 0 }))
-    .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
-});
+    .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId);
+  const supplied = products.map((line) => [line.index, acceptedQuantity(line)]);
+  const totalAmountToPaid = unitPrices(agreedTermsOf(order))(Object.fromEntries(supplied));
+  return { ...order, products, totalAmountToPaid };
+}
 
 /** Returns the order without the units that staff have taken off. */
 export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => ({
