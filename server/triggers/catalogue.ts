@@ -187,7 +187,10 @@ const backInStock = (on: string): Trigger => ({
   },
 });
 
-/** Switches a product's options off and on with the product, and deletes them with it. */
+/**
+ * Switches a product's options off and on with the product, and deletes them with it. They also get its approval, without which a
+ * vendor can't switch them on again.
+ */
 const followProduct: Trigger = {
   on: PRODUCT,
   isParallel: true,
@@ -203,7 +206,7 @@ const followProduct: Trigger = {
         await host.db.update(path, {
           status: isSold,
           offWithProduct: !isSold,
-          ...(isSold && approved !== undefined && { approved }),
+          ...(approved !== undefined && { approved }),
         });
       }
     }

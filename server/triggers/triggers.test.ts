@@ -327,8 +327,9 @@ it("switches a product's colours off and on with the product, and deletes them w
     return found.map(({ id }) => id);
   };
   for (const status of [false, true]) {
-    await shop.db.update('products/tea', { status });
+    await shop.db.update('products/tea', { status, approved: status });
     expect(await onSale()).toEqual(status ? ['red'] : []);
+    expect(await shop.read('products/tea/options/red')).toMatchObject({ approved: status });
   }
   await shop.db.delete('products/tea');
   await shop.settled();

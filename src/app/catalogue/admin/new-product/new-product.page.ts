@@ -32,7 +32,13 @@ import { BarcodesComponent } from './barcodes.component';
 import { CategoriesComponent } from './categories.component';
 import { FieldsComponent } from './fields.component';
 import { ImagesComponent } from './images.component';
-import { findValidationError, fromFormValue, newProduct, toFormValue } from './product-form';
+import {
+  findValidationError,
+  fromFormValue,
+  isApprovedByStaff,
+  newProduct,
+  toFormValue,
+} from './product-form';
 
 /** The navigation state from the screens that open this editor. */
 interface Opening {
@@ -103,7 +109,7 @@ export default class NewProductPage {
   /** The form's content. Pictures that aren't uploaded yet are data URLs. */
   protected readonly product = signal(newProduct());
   protected readonly newImages = signal<ImageUpload[]>([]);
-  private openedDeal = this.product().deal;
+  private openedProduct = this.product();
   private edit = new RecordEdit<Product>(undefined, productMergeRules);
 
   /** The signed-in vendor; undefined for the store's own staff. */
@@ -151,8 +157,8 @@ export default class NewProductPage {
     const product = { deal, vendorId, filters, barcodeNo, subscription, ...record };
     const id = isOptionProduct ? optionId : productId;
     this.edit = new RecordEdit<Product>({ ...product, id }, productMergeRules);
-    this.product.set(toFormValue(product));
-    this.openedDeal = product.deal;
+    this.openedProduct = toFormValue(product);
+    this.product.set(this.openedProduct);
     return 'ready';
   }
 
@@ -169,7 +175,7 @@ export default class NewProductPage {
   protected async save(): Promise<void> {
     // Add a keyword that was typed, but not added with the button.
     this.fields()?.addKeyword();
-    const hasNewDeal = !isDeepEqual(this.product().deal, this.openedDeal);
+    const hasNewDeal = !isDeepEqual(this.product().deal, this.openedProduct.deal);
     const fault = findValidationError(this.product(), this.newImages(), hasNewDeal);
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
@@ -205,12 +211,11 @@ export default class NewProductPage {
 
   private complete(): Product {
     const product = fromFormValue(this.product(), this.newImages());
-    const isShownByStore = product.vendorId && product.status && !this.vendor();
+    const isByStaff = product.vendorId && !this.vendor();
     return {
       ...product,
       updatedAt: new Date(),
-      // If the staff put a vendor's product on sale, it is approved. The vendor can then switch it off and on.
-      ...(isShownByStore && { approved: true }),
+      ...(isByStaff && { approved: isApprovedByStaff(this.openedProduct, product) }),
     };
   }
 

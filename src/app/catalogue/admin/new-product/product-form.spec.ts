@@ -1,5 +1,11 @@
 import type { Product } from '../../product';
-import { findValidationError, fromFormValue, newProduct, toFormValue } from './product-form';
+import {
+  findValidationError,
+  fromFormValue,
+  isApprovedByStaff,
+  newProduct,
+  toFormValue,
+} from './product-form';
 import { withSellingPrices } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
@@ -83,3 +89,22 @@ it('changes the selling price together with the price if both were equal', () =>
   const reduced = { ...saved, discountedPrice: 90 };
   expect(withSellingPrices({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
 });
+
+it.each([
+  ['show it', { status: false, approved: false }, { status: true }, true],
+  ['hide it', { status: true, approved: true }, { status: false }, false],
+  ['rename a shown one', { status: true, approved: true }, { prodName: 'Chai' }, true],
+  [
+    'rename one that its vendor has hidden',
+    { status: false, approved: true },
+    { prodName: 'Chai' },
+    true,
+  ],
+  ['rename a new one', { status: false, approved: false }, { prodName: 'Chai' }, false],
+])(
+  "decides about the approval of a vendor's product when staff %s",
+  (_, opened, change, approved) => {
+    const product = { ...newProduct(), ...opened };
+    expect(isApprovedByStaff(product, { ...product, ...change })).toBe(approved);
+  },
+);

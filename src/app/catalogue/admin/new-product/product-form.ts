@@ -63,6 +63,13 @@ export function fromFormValue(product: Product, newImages: ImageUpload[]): Produ
   };
 }
 
+/**
+ * Returns whether a vendor's product is approved after the staff have changed it from `opened` to `saved`. Showing a product
+ * approves it: the vendor can then switch it off and on. Hiding it takes the approval back.
+ */
+export const isApprovedByStaff = (opened: Product, saved: Product): boolean | undefined =>
+  opened.status || saved.status ? saved.status : saved.approved;
+
 /** Returns all discounts that are percentages. */
 function discountsOf(product: Product): (number | undefined)[] {
   const { deal, retailDiscount, retailDiscountType = 'percentage', subscription } = product;
