@@ -16,7 +16,7 @@ import type { ProductToDeliver } from './products-to-deliver';
       <ng-content />
       @for (part of product().quantityPerOrder; track $index) {
         <button (click)="picked.emit(part.orderId)">
-          <bdi>{{ environment.orderIdPrefix }}{{ part.orderId }}-</bdi>
+          <bdi>{{ environment.orderIdPrefix }}{{ part.orderId }}</bdi> ×
           <b class="link">
             {{ part.quantity }}
             @if (part.weight) {
@@ -24,9 +24,6 @@ import type { ProductToDeliver } from './products-to-deliver';
             }
           </b>
         </button>
-        @if (!$last) {
-          +
-        }
       }
     </div>
     <ng-content select="b" />
@@ -34,6 +31,10 @@ import type { ProductToDeliver } from './products-to-deliver';
   styles: `
     button {
       min-height: 32px;
+      margin-inline-end: 0.5em;
+    }
+    button:not(:last-of-type)::after {
+      content: ',';
     }
   `,
   imports: [ImagePreloader],
