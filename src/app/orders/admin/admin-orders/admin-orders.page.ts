@@ -44,11 +44,16 @@ type Section = 'pending' | 'completed' | 'products';
   selector: 'app-admin-orders',
   templateUrl: './admin-orders.page.html',
   styles: `
+    ion-card {
+      padding-block: 12px;
+    }
     .badges {
       display: flex;
       flex-wrap: wrap;
       gap: 6px;
-      margin-top: 8px;
+    }
+    .title {
+      gap: 0 12px;
     }
   `,
   imports: [
