@@ -1,14 +1,16 @@
-import { type BrowserContext, expect } from '@playwright/test';
+import { type BrowserContext, type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, people, signIn, signUp } from './people.ts';
+import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
   cartButton,
   checkOut,
   expectInCart,
+  listed,
   onShelf,
   openCart,
+  openOrder,
   openShelf,
 } from './shopping.ts';
 
@@ -114,4 +116,51 @@ test("a cart that was ordered on one phone can't be ordered again on another", a
   await confirm(second, en.ORDER_SERVICE.not_in_cart_msg);
   const cart = second.locator('app-user-cart');
   await expect(cart.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
+});
+
+/** Cuts a phone off from the server. The app's own files stay available, as they are part of a real phone's app. */
+async function cutOff(page: Page): Promise<void> {
+  const { origin } = new URL(page.url());
+  await page.context().route(
+    (url) => url.origin !== origin,
+    (route) => route.abort(),
+  );
+}
+
+test('an agent without a signal still has the open orders after a restart, and sends the picture later', async ({
+  phone,
+}) => {
+  const agent = await phone();
+  await signIn(agent, people.agent);
+  await openTab(agent, en.SIDEMENU.orders);
+  await expect(listed(agent, 'ORD1011')).toBeVisible();
+
+  await cutOff(agent);
+  const known = await listed(agent, 'ORD1011').innerText();
+  await agent.reload();
+  await expect(listed(agent, 'ORD1011')).toHaveText(known, { useInnerText: true });
+  await openOrder(agent, 'ORD1011');
+  const order = agent.locator('app-delivery-order-details');
+  await expect(order.getByRole('link', { name: en.ADMIN_CHAT.call })).toHaveAttribute(
+    'href',
+    /tel:\+91/,
+  );
+
+  const { custom_msg, custom_msg_saved, upload, upload_product_picture } =
+    en.DELIVERY_ORDER_DETAILS;
+  await order.getByText(upload_product_picture).click();
+  await button(agent, upload).click();
+  const files = agent.waitForEvent('filechooser');
+  await button(agent, en.SHARED.gallery).click();
+  await (await files).setFiles('server/seed/art/shop-logo.jpg');
+  await confirm(agent, en.SHARED.unanswered);
+  await agent.context().unrouteAll();
+  // Saving a message leads back to the list. The picture is sent with it.
+  await order.getByText(custom_msg).click();
+  await order.getByRole('textbox').fill('Nobody opened');
+  await order.getByRole('button', { name: en.SHARED.save }).last().click();
+  await confirm(agent, custom_msg_saved);
+  await openOrder(agent, 'ORD1011');
+  await order.getByText(upload_product_picture).click();
+  await expect(order.locator('.products-pic img')).toHaveAttribute('src', /productsPic/);
 });

@@ -8,7 +8,7 @@ import { ConflictingRetryError } from '../network/single-request';
 import { UserFacingError } from './user-facing-error';
 import { focusFault } from '../forms/field-fault.directive';
 import type { Unsaved } from '../forms/unsaved-changes';
-import { UnansweredError } from '../network/retry-until-answered';
+import { isConnectionError } from '../network/connection-error';
 
 /**
  * Shows "Please wait" while work runs, and an alert if it fails. Use it for everything that a tap starts and the user waits for:
@@ -73,6 +73,6 @@ export class Busy {
     if (isGone) return this.labels.text('SHARED.deleted_meanwhile');
     if (error instanceof ChangedMeanwhileError) return this.labels.text(error.now);
     if (error instanceof ConflictingRetryError) return this.labels.text('SHARED.earlier_stands');
-    return error instanceof UnansweredError ? this.labels.text('SHARED.unanswered') : undefined;
+    return isConnectionError(error) ? this.labels.text('SHARED.unanswered') : undefined;
   }
 }

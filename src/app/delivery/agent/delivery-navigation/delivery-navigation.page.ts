@@ -19,7 +19,6 @@ import { type LatLng, onAndroid } from '../../../core/platform/position';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { type StoredOrder, hasEndedEarly } from '../../../orders/order';
-import { OrderRecordsService } from '../../../orders/order-records.service';
 import { OrderSteps } from '../../../orders/order-steps.service';
 import { AgentLocationService } from '../../agent-location.service';
 import { DeliveryService } from '../../delivery.service';
@@ -64,7 +63,6 @@ export default class DeliveryNavigationPage {
   private readonly labels = inject(LabelService);
   private readonly locations = inject(AgentLocationService);
   private readonly nav = inject(NavController);
-  private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly steps = inject(OrderSteps);
@@ -79,7 +77,7 @@ export default class DeliveryNavigationPage {
   private stopTracking = () => {};
   private readonly isHandingOver = signal(false);
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
-    this.records.followStoredOrder(this.orderDocId, hear),
+    this.delivery.followOrder(this.orderDocId, hear),
   );
 
   constructor() {

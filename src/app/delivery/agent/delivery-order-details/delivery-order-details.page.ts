@@ -23,7 +23,6 @@ import { type StoredOrder, isBeingDelivered } from '../../../orders/order';
 import { OrderTimelineComponent } from '../../../orders/order-timeline/order-timeline.component';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { OrderRecordsService } from '../../../orders/order-records.service';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderSteps } from '../../../orders/order-steps.service';
 import { DeliveryService } from '../../delivery.service';
@@ -59,7 +58,6 @@ export default class DeliveryOrderDetailsPage {
   private readonly labels = inject(LabelService);
   private readonly me = inject(CurrentPerson);
   private readonly nav = inject(NavController);
-  private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
   protected readonly steps = inject(OrderSteps);
@@ -67,7 +65,7 @@ export default class DeliveryOrderDetailsPage {
 
   private readonly orderDocId = routeParam('orderDocId');
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
-    this.records.followStoredOrder(this.orderDocId, hear),
+    this.delivery.followOrder(this.orderDocId, hear),
   );
   protected readonly number = computed(
     () => `${this.environment.orderIdPrefix}${this.order.value()?.orderId ?? '…'}`,
@@ -123,7 +121,7 @@ export default class DeliveryOrderDetailsPage {
 
   // ---- the next step
 
-  /** Saves the customer's signature and the agent's note. Called before each step. Returns false if that fails. */
+  /** Saves the proof of the delivery, if it isn't saved yet. Called before each step. Returns false if that fails. */
   protected readonly keepProof = async (): Promise<boolean> => (await this.proof()?.keep()) ?? true;
 
   protected async onClickStartNavigation(): Promise<void> {
@@ -170,7 +168,7 @@ export default class DeliveryOrderDetailsPage {
   }
 
   /**
-   * Shows the message and then opens the agent's orders, where they continue with the next one. If the signature or the note can't
+   * Shows the message and then opens the agent's orders, where they continue with the next one. If the proof of the delivery can't
    * be saved, the agent stays here.
    */
   protected async leaveWith(message: string): Promise<void> {

@@ -68,12 +68,15 @@ export default class DeliveryOrdersPage {
       ? this.delivery.pendingOrders
       : this.delivery.deliveredOrders;
   });
+  protected readonly orders = computed(() =>
+    this.section() === 'pending' ? this.delivery.openOrders() : this.list()?.value(),
+  );
   protected readonly products = computed(() => {
     const orders = this.toDeliver.value();
     return orders && productsToDeliver(orders.map(withAvailableUnits));
   });
   protected readonly drawnProducts = new RenderedRows(() => this.products() ?? [], 10);
-  protected readonly drawnOrders = new RenderedRows(() => this.list()?.value() ?? [], 8);
+  protected readonly drawnOrders = new RenderedRows(() => this.orders() ?? [], 8);
   protected readonly hasFailed = computed(() => (this.list() ?? this.toDeliver).hasFailed());
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;
