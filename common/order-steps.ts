@@ -141,7 +141,7 @@ export const isUnpricedQuotation = (order: OrderState) =>
 const isOpenOffer = (order: OrderState) =>
   isUnpricedQuotation(order) ? 'noPrice' : isOpenQuotation(order) && 'Pending';
 
-const isPaidInCash = ({ payment }: OrderState) =>
+export const isPaidInCash = ({ payment }: OrderState): boolean =>
   payment?.completed === true && payment.mode === 'cash';
 
 /** Prevents agents from taking cash if the store doesn't accept it for this order. The staff can decide otherwise. */

@@ -108,4 +108,9 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await button(agent, 'Verify').click();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched', 'Delivered');
   await expect(customer.locator('app-order-progress .pic.wide img')).toBeVisible();
+
+  // After the delivery, the agent still sees the cash that they have to hand over to the store.
+  await confirm(agent, en.DELIVERY_NAVIGATION.order_updated_as_delivered);
+  await agent.locator('ion-segment-button').filter({ hasText: en.SHARED.delivered }).click();
+  await expect(listed(agent, number)).toContainText(`${en.DELIVERY_ORDER_DETAILS.paid_in_cash} ₹`);
 });
