@@ -81,6 +81,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await proof.getByRole('textbox').fill('Ring twice');
   await proof.getByRole('button', { name: en.SHARED.save }).last().click();
   await confirm(agent, en.DELIVERY_ORDER_DETAILS.custom_msg_saved);
+  await expect(admin.getByText('Ring twice')).toBeVisible();
   await openOrder(agent, number);
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
   const destination = agent.locator('app-delivery-navigation ion-card');

@@ -10,6 +10,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { LabelService } from '../../../core/language/label.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
+import { ImgZoom } from '../../../core/ui/image-modal/img-zoom.directive';
 import { UserFacingError } from '../../../core/dialogs/user-facing-error';
 import { InvoiceRowsComponent } from '../../invoice-rows.component';
 import type { StoredOrder } from '../../order';
@@ -22,6 +23,7 @@ import { OrderTimelineComponent } from '../../order-timeline/order-timeline.comp
   selector: 'app-order-history',
   templateUrl: './history.component.html',
   imports: [
+    ImgZoom,
     InvoiceRowsComponent,
     IonButton,
     IonCard,
