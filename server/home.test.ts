@@ -45,6 +45,7 @@ const home = async () => JSON.parse(await text());
 it('copies the home page as phones cache it, without hidden sections and products', async () => {
   const { homeRecords, homeChanges, ...settings } = await home();
   expect(Object.keys(homeRecords)).toEqual([
+    'features/promoPopup',
     'pages/homepage',
     'widgets/shelf/products',
     'widgets/tiles',
@@ -90,6 +91,7 @@ it("leaves out only records that are too large, and doesn't read them again afte
   await shop.settled();
   const { homeRecords, homeChanges } = await home();
   expect(Object.keys(homeRecords)).toEqual([
+    'features/promoPopup',
     'pages/homepage',
     'widgets/tiles',
     'categories/drinks',
