@@ -15,6 +15,7 @@ import { PaymentService } from './payment.service';
 
 function open({ shared = {}, call = vi.fn(), store = vi.fn() }): PaymentService {
   const others = [Dialogs, NavController];
+  const waiting = { presentLoading: async () => {}, dismissLoading: async () => {} };
   TestBed.configureTestingModule({
     providers: [
       ...others.map((provide) => ({ provide, useValue: {} })),
@@ -24,7 +25,7 @@ function open({ shared = {}, call = vi.fn(), store = vi.fn() }): PaymentService 
       { provide: ModalController, useValue: { dismiss: async () => {} } },
       { provide: ServerFunctions, useValue: { call } },
       { provide: Session, useValue: { uid: () => 'meera' } },
-      { provide: SharedService, useValue: { presentLoading: async () => {}, ...shared } },
+      { provide: SharedService, useValue: { ...waiting, ...shared } },
       { provide: Uploads, useValue: { store } },
     ],
   });
@@ -39,7 +40,7 @@ it.each([
   ['given up', false, 'failed'],
 ])('offers to retry the failed upload of a proof, which is then %s', async (_, again, status) => {
   const store = vi.fn().mockRejectedValueOnce(new Error('no line')).mockResolvedValue('address');
-  const shared = { dismissLoading: async () => {}, presentAlertConfirm: async () => again };
+  const shared = { presentAlertConfirm: async () => again };
   const payments = open({ shared, store, call: vi.fn().mockResolvedValue(settled) });
   expect(await payments.upiManaulMethod(booking, 'data:,picture')).toMatchObject({ status });
 });
@@ -50,7 +51,7 @@ it.each([
   ['upiManual', 'TRANSFER.your_transfer_msg'],
 ])('shows the message that fits the payment method "%s"', async (mode, message) => {
   const showAlert = vi.fn();
-  const payments = open({ shared: { dismissLoading: async () => {}, showAlert } });
+  const payments = open({ shared: { showAlert } });
   const successRoute = 'user-bookings';
   await payments.handlePaymentRes({ ...booking, mode, status: 'settled' }, { successRoute });
   expect(showAlert).toHaveBeenCalledWith(message, expect.anything());

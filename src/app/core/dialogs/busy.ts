@@ -18,7 +18,7 @@ import { isConnectionError } from '../network/connection-error';
 export class Busy {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private isWorking = false;
+  isWorking = false;
 
   /**
    * Returns whether the work succeeded. Does nothing if other work is still running, as after a double tap. `failed` is the

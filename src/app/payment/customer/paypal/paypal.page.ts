@@ -56,7 +56,7 @@ export default class PaypalPage {
   private async createOrder(): Promise<string> {
     this.fault.set('');
     try {
-      if (!(await this.form().prepare())) throw new Error("The order can't be written.");
+      await this.form().place?.();
       return await this.checkout.createOrder(this.form());
     } catch (error) {
       this.showFault(error, 'createOrder');
