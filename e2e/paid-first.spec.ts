@@ -77,7 +77,7 @@ test('a new order is stored before PayPal opens', async ({ phone }) => {
   await button(customer, en.ORDER_SUMMARY.place_order).click();
   await customer.getByText(en.SHARED.paypal, { exact: true }).click();
   await agreeToPay(customer);
-  await button(customer, 'PayPal').click();
+  await customer.locator('app-paypal').getByRole('button', { name: 'PayPal' }).click();
   await answerGateway(customer, 'Pay');
   const placed = en.ORDER_SUMMARY.order_placed_alert_message;
   await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
