@@ -8,5 +8,6 @@ export default defineConfig({
     allowOnly: false,
     // Long enough for a busy machine.
     testTimeout: 20_000,
+    expect: { poll: { timeout: 10_000, interval: 10 } },
   },
 });

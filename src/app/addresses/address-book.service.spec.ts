@@ -94,13 +94,13 @@ it('updates the checkout when another phone corrects or deletes its address', as
   store.account = { defaultAddress: address('home', true) };
   store.addresses = [{ ...address('office'), name: 'Asha' }, address('bill'), address('home')];
   await book.getAllSavedAddresses();
-  await vi.waitFor(() => expect(book.address()).toMatchObject({ id: 'office', name: 'Asha' }));
+  await expect.poll(() => book.address()).toMatchObject({ id: 'office', name: 'Asha' });
   expect(book.billingAddress()).toMatchObject({ id: 'bill' });
 
   store.addresses = [address('home')];
   store.tell();
-  await vi.waitFor(() => expect(book.address()).toMatchObject({ id: 'home' }));
-  await vi.waitFor(() => expect(book.billingAddress()).toMatchObject({ id: 'home' }));
+  await expect.poll(() => book.address()).toMatchObject({ id: 'home' });
+  await expect.poll(() => book.billingAddress()).toMatchObject({ id: 'home' });
   expect([...phone.keys()]).toEqual(['userDefaultAddress']);
 });
 
@@ -109,7 +109,7 @@ it('does not show a billing address as the default if it was marked so by mistak
   store.addresses = [address('bill', true), address('home', true)];
   await book.getAllSavedAddresses();
   const expected = [address('bill'), address('home', true)];
-  await vi.waitFor(() => expect(book.addresses()).toEqual(expected));
+  await expect.poll(() => book.addresses()).toEqual(expected);
 });
 
 it.each<[string, SavedAddress, string, string[]]>([

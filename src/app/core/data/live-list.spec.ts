@@ -134,7 +134,7 @@ it('finds a record that has moved down from the first page', async () => {
   await list.more();
   store.tasks.find(({ id }) => id === 'a')!.at = 95.5;
   await tell();
-  await vi.waitFor(() => expect(shown(list)).toBe('bcdeaf'));
+  await expect.poll(() => shown(list)).toBe('bcdeaf');
   // If a task has been deleted, the tasks below aren't read again.
   store.sent = 0;
   store.tasks = store.tasks.filter(({ id }) => id !== 'b');

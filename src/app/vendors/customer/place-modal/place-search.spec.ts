@@ -26,18 +26,19 @@ beforeEach(async () => {
   await suggestPlaces(field, picked, failed, 'K');
 });
 
-async function type(text: string, event: 'input' | 'change'): Promise<void> {
+function type(text: string, event: 'input' | 'change'): void {
   field.value = text;
   field.dispatchEvent(new Event(event));
-  await new Promise((resolve) => setTimeout(resolve, 10));
 }
 
 it("shows Google's suggestions, and returns the location of the picked place", async () => {
-  await type('conn', 'input');
+  const suggested = () => Array.from(document.querySelectorAll('option'), ({ value }) => value);
   const { text } = suggestion.text;
-  expect(Array.from(document.querySelectorAll('option'), ({ value }) => value)).toEqual([text]);
-  await type(text, 'change');
-  expect(picked).toHaveBeenCalledWith({ place: 'Connaught Place', lat: 28.6, lng: 77.2 });
+  type('conn', 'input');
+  await expect.poll(suggested).toEqual([text]);
+  type(text, 'change');
+  const place = { place: 'Connaught Place', lat: 28.6, lng: 77.2 };
+  await expect.poll(() => picked.mock.calls).toEqual([[place]]);
 });
 
 it('suggests places without Google', async () => {
@@ -49,8 +50,9 @@ it('suggests places without Google', async () => {
 it('reports an error of Google Maps only when a place is picked', async () => {
   const refusal = { error: { message: 'Wrong key.' } };
   vi.stubGlobal('fetch', async () => Response.json(refusal, { status: 403 }));
-  await type('conn', 'input');
+  type('conn', 'input');
+  await new Promise((resolve) => setTimeout(resolve, 10));
   expect(failed).not.toHaveBeenCalled();
-  await type('conn', 'change');
-  expect(failed).toHaveBeenCalledExactlyOnceWith(new Error('The maps refuse: Wrong key.'));
+  type('conn', 'change');
+  await expect.poll(() => failed.mock.calls).toEqual([[new Error('The maps refuse: Wrong key.')]]);
 });
