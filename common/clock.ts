@@ -119,8 +119,8 @@ const aheadIn = (zone?: string): number[] =>
 export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: aheadIn(zone) });
 
 /** Returns the store's time zone, or undefined if this machine's clock shows the same time. */
-export const zoneIfDifferent = (shop?: StoreClock): string | undefined =>
-  shop && String(shop.ahead) !== String(aheadIn()) ? shop.zone : undefined;
+export const zoneIfDifferent = (store?: StoreClock): string | undefined =>
+  store && String(store.ahead) !== String(aheadIn()) ? store.zone : undefined;
 
 /** Returns a `Date` whose local methods, such as `getHours()`, show the time in a zone. */
 export function toZonedDate(zone: string | undefined, time: string | Date): Date {

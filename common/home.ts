@@ -73,7 +73,7 @@ export function firstRecordsPath({ type, widgetID }: PageSection): string {
 }
 
 /** The fields in which a widget lists the IDs of the records that it shows, by collection. */
-export const idListFields = {
+export const idFieldByListType = {
   categories: 'categoryList',
   brands: 'brandList',
   services: 'serviceList',

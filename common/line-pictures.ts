@@ -18,7 +18,7 @@ export function limitPictures<Line extends Pictured>(lines: Line[]): Line[] {
   });
 }
 
-export const hasRoomForPictures = (lines: Pictured[]): boolean =>
+export const arePicturesWithinLimit = (lines: Pictured[]): boolean =>
   limitPictures(lines).every(
     ({ commentImgs }, at) => commentImgs!.length === (lines[at]!.commentImgs ?? []).length,
   );

@@ -146,7 +146,7 @@ export function orderAmounts<Line extends LineRecord>(
 }
 
 /** Returns the terms of an order for which the staff set the delivery charge and a discount. */
-export function termsByStaff<Line extends LineRecord>(
+export function staffPricedTerms<Line extends LineRecord>(
   lines: Line[],
   terms: { isTaxed: boolean; delivery: number; discount: number },
 ): AgreedTerms<Line> {

@@ -164,7 +164,10 @@ export interface PayParts extends WalletParts {
 }
 
 /** Splits the amount left to pay between cash on delivery and a payment now. */
-export function splitPayment(left: number, codPercent: number): { cod: number; online: number } {
+export function splitCashAndOnline(
+  left: number,
+  codPercent: number,
+): { cod: number; online: number } {
   const cod = roundToCents((left * codPercent) / 100);
   return { cod, online: roundToCents(left - cod) };
 }
@@ -184,7 +187,7 @@ export function calculatePayment(
   const charge = left <= 0 ? 0 : roundToCents(calculateCharge(left, rule));
   const fee = { charge, name: rule?.chargeName ?? '' };
   const due = Math.max(0, roundToCents(left + fee.charge - paidBefore));
-  const online = cashPercent === undefined ? due : splitPayment(left, cashPercent).online;
+  const online = cashPercent === undefined ? due : splitCashAndOnline(left, cashPercent).online;
   return { walletAmount, cashbackAmount, fee, due, online };
 }
 

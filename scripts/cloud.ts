@@ -61,7 +61,7 @@ export async function setUpAndDeployStore(
   await bundle();
   const owner = ownerHere(project, ownerAddress);
   // The server accepts the key of each computer from which the store has been updated.
-  const keys = new Set([...(running?.ownerKeys ?? []), hashOf(owner.key)]);
+  const keys = new Set([...(running?.ownerKeyHashes ?? []), hashOf(owner.key)]);
   const deployed = { ...settings, OWNER_KEY: [...keys].join(',') };
   writeServerSettings(project, deployed);
   install();
@@ -241,7 +241,7 @@ async function isSignInAllowed(hostname: string, { apiKey }: WebApp): Promise<bo
 interface RunningStore {
   settings: Partial<Settings>;
   /** The hashes of the owner's keys, one for each computer. */
-  ownerKeys: string[];
+  ownerKeyHashes: string[];
 }
 
 /** Returns the settings of the store that runs in the project. Undefined if there is none yet, or if they can't be read. */
@@ -259,7 +259,7 @@ async function runningSettings(tool: FirebaseTool): Promise<RunningStore | undef
   const isSetting = ([name]: [string, string]) => SETTINGS.includes(name as keyof Settings);
   return {
     settings: Object.fromEntries(Object.entries(others).filter(isSetting)),
-    ownerKeys: OWNER_KEY.split(','),
+    ownerKeyHashes: OWNER_KEY.split(','),
   };
 }
 

@@ -1,7 +1,7 @@
 // `DATA=<folder> npm run grow`: creates the sample store as it would be after three busy years, in a folder of its own.
 import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { resetSample } from '../server/hosts/local/reset.ts';
+import { resetSampleStore } from '../server/hosts/local/reset.ts';
 import { grow } from './grown-shop.ts';
 import { complain, parseChoices } from './owner.ts';
 
@@ -10,7 +10,7 @@ const data = process.env['DATA'];
 if (!data) complain('Name a folder for the large sample store: DATA=<folder> npm run grow');
 const sqlite = openDatabase(data);
 const host = new LocalHost(sqlite, data, `http://localhost:${process.env['PORT'] ?? 4300}`);
-const { ownName } = await resetSample(host, {});
+const { ownName } = await resetSampleStore(host, {});
 if (ownName) complain(`This is your own store, "${ownName}": nothing was deleted.`);
 await grow(host, sqlite);
 sqlite.close();

@@ -1,9 +1,9 @@
 // `npm run reset`: replaces all data on this machine with the sample store.
-import { resetSample } from '../server/hosts/local/reset.ts';
+import { resetSampleStore } from '../server/hosts/local/reset.ts';
 import { asOwner, askHere, complain, parseChoices } from './owner.ts';
 
 const reset = (order: { name?: string }) =>
-  asOwner('reset', order, (host) => resetSample(host, order));
+  asOwner('reset', order, (host) => resetSampleStore(host, order));
 
 parseChoices();
 if (process.env['PROJECT']) complain('Only the sample store on this computer can be reset.');

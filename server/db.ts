@@ -78,7 +78,7 @@ export class GeoPoint {
 
 /** A value that the database calculates while it writes. */
 export class FieldTransform {
-  readonly kind: 'increment' | 'serverTime' | 'addToList' | 'takeFromList';
+  readonly kind: 'increment' | 'serverTime' | 'listAddition' | 'listRemoval';
   readonly value: unknown;
   constructor(kind: FieldTransform['kind'], value?: unknown) {
     this.kind = kind;
@@ -87,5 +87,5 @@ export class FieldTransform {
 }
 export const increment = (by: number) => new FieldTransform('increment', by);
 export const serverTime = () => new FieldTransform('serverTime');
-export const addToList = (...items: unknown[]) => new FieldTransform('addToList', items);
-export const removeFromList = (...items: unknown[]) => new FieldTransform('takeFromList', items);
+export const listAddition = (...items: unknown[]) => new FieldTransform('listAddition', items);
+export const listRemoval = (...items: unknown[]) => new FieldTransform('listRemoval', items);

@@ -5,7 +5,7 @@ import {
   changesPath,
   firstRecordsPath,
   homePath,
-  idListFields,
+  idFieldByListType,
   lastChangeOf,
   popupPath,
   visibleSections,
@@ -111,8 +111,10 @@ async function find(db: Db, path: string): Promise<Found> {
 }
 
 function namedBy({ type }: PageSection, widget: object = {}): string[] {
-  if (!(type in idListFields)) return [];
-  const ids = (widget as Record<string, string[]>)[idListFields[type as keyof typeof idListFields]];
+  if (!(type in idFieldByListType)) return [];
+  const ids = (widget as Record<string, string[]>)[
+    idFieldByListType[type as keyof typeof idFieldByListType]
+  ];
   return (ids ?? []).map((id) => `${type}/${id}`);
 }
 

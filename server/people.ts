@@ -1,5 +1,5 @@
 // Sends push notifications, and runs functions for every customer.
-import { type Doc, removeFromList } from './db.ts';
+import { type Doc, listRemoval } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
@@ -25,7 +25,7 @@ async function send(
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
   const gone = await host.push.send(tokens, { title, body, data });
-  if (gone.length > 0) await host.db.update(path, { deviceTokens: removeFromList(...gone) });
+  if (gone.length > 0) await host.db.update(path, { deviceTokens: listRemoval(...gone) });
 }
 
 /** Notifies the administrators, and the managers who may open `page`. */

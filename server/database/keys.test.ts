@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { compareKeys, keyOf } from './keys.ts';
+import { compareKeys, comparisonKey } from './keys.ts';
 import type { Value } from './values.ts';
 
 const text = (stringValue: string): Value => ({ stringValue });
@@ -52,7 +52,7 @@ const SORTED: Value[] = [
 ];
 
 it('sorts keys in the same order as their values', () => {
-  const keys = SORTED.map(keyOf);
+  const keys = SORTED.map(comparisonKey);
   const wrong = keys.findIndex((key, i) => i > 0 && compareKeys(keys[i - 1]!, key) >= 0);
   expect(SORTED[wrong]).toBeUndefined();
 });
@@ -66,11 +66,11 @@ it.each([
   ],
   [map({ a: text('1'), b: text('2') }), map({ b: text('2'), a: text('1') })],
 ] as [Value, Value][])('returns the same key for %j and %j', (a, b) =>
-  expect(keyOf(a)).toBe(keyOf(b)),
+  expect(comparisonKey(a)).toBe(comparisonKey(b)),
 );
 
 it('returns different keys for long texts that only differ at the end', () => {
-  const [a, b] = ['a', 'b'].map((end) => keyOf(text('😀'.repeat(3000) + end)));
+  const [a, b] = ['a', 'b'].map((end) => comparisonKey(text('😀'.repeat(3000) + end)));
   expect(a).not.toBe(b);
   expect(a!.length).toBeLessThan(500);
 });
@@ -81,4 +81,4 @@ it.each([
   { doubleValue: 'x' },
   { timestampValue: 'now' },
   { other: 1 },
-])('refuses %j', (value) => expect(() => keyOf(value)).toThrow(/isn't an? |no value/));
+])('refuses %j', (value) => expect(() => comparisonKey(value)).toThrow(/isn't an? |no value/));

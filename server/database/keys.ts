@@ -33,7 +33,7 @@ const END = '\u0001';
 const END_OF_TEXT = '\u0001\u0001';
 const ENTRY = '\u0002';
 
-export function keyOf(value: Value): string {
+export function comparisonKey(value: Value): string {
   const key = wholeKey(value, 0).toWellFormed();
   if (key.length <= LONGEST) return key;
   const hash = createHash('sha256').update(key).digest('base64url');
@@ -49,7 +49,7 @@ export function keysOf(fields: Values, above: string[] = []): Record<string, str
   const keys: Record<string, string> = {};
   for (const [name, value] of Object.entries(fields)) {
     const path = [...above, name];
-    keys[keyName(formatFieldPath(path))] = keyOf(value);
+    keys[keyName(formatFieldPath(path))] = comparisonKey(value);
     if (value.mapValue?.fields) Object.assign(keys, keysOf(value.mapValue.fields, path));
   }
   return keys;

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { parseFieldPath, valueAt } from './field-path.ts';
 import { runInTransaction } from './file.ts';
-import { NULL_KEY, compareKeys, endOfKind, keyName, keyOf } from './keys.ts';
+import { NULL_KEY, compareKeys, comparisonKey, endOfKind, keyName } from './keys.ts';
 import {
   type Bound,
   type Condition,
@@ -136,7 +136,7 @@ export class Lookup {
   private addElements(path: string, parent: string, field: string, fields: Values): void {
     const insert = this.prepared('INSERT OR IGNORE INTO elements VALUES (?, ?, ?, ?)');
     for (const element of valueAt(fields, parseFieldPath(field))?.arrayValue?.values ?? []) {
-      insert.run(parent, field, keyOf(element), path);
+      insert.run(parent, field, comparisonKey(element), path);
     }
   }
 
@@ -187,7 +187,7 @@ export class Lookup {
     for (const { field, op, value } of conditions) {
       if (op !== 'array-contains') continue;
       this.knowElements(collection, field);
-      const element = [query.collection, field, keyOf(value)];
+      const element = [query.collection, field, comparisonKey(value)];
       if (!from && !(isPage && this.areMany(element))) {
         from = `elements CROSS JOIN documents INDEXED BY ${BY_PATH} ON path = document`;
         demand(IS_ELEMENT, ...element);
@@ -275,7 +275,7 @@ function fieldsOf(known: Map<string, Set<string>>, collection: string): Set<stri
 }
 
 /** The key of an empty array, which sorts before all other arrays. */
-const NO_LIST = keyOf({ arrayValue: {} });
+const NO_LIST = comparisonKey({ arrayValue: {} });
 
 const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
 

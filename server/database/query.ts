@@ -1,7 +1,7 @@
 // Queries for documents, and whether a document matches one.
 import { invalidArgument } from './errors.ts';
 import { parseFieldPath, valueAt } from './field-path.ts';
-import { NULL_KEY, compareKeys, endOfKind, keyOf } from './keys.ts';
+import { NULL_KEY, compareKeys, comparisonKey, endOfKind } from './keys.ts';
 import { type Value, type Values, parseReference } from './values.ts';
 
 /** Stands for the document's path where the name of a field is expected. */
@@ -125,12 +125,12 @@ interface Document {
 export function fieldKey({ path, fields }: Document, field: string): string | undefined {
   if (field === NAME) return path;
   const value = valueAt(fields, parseFieldPath(field));
-  return value && keyOf(value);
+  return value && comparisonKey(value);
 }
 
 /** Returns the key of a value that a field is compared with. */
 export function keyFor(field: string, value: Value): string {
-  if (field !== NAME) return keyOf(value);
+  if (field !== NAME) return comparisonKey(value);
   if (typeof value.referenceValue !== 'string')
     throw invalidArgument('A name is compared with a document.');
   return parseReference(value.referenceValue);
@@ -159,9 +159,9 @@ export function keyRange({ field, op, value }: Condition): { low?: Bound; high?:
 function holds(document: Document, condition: Condition): boolean {
   const { field, op, value } = condition;
   if (op === 'array-contains') {
-    const wanted = keyOf(value);
+    const wanted = comparisonKey(value);
     const elements = valueAt(document.fields, parseFieldPath(field))?.arrayValue?.values ?? [];
-    return elements.some((element) => keyOf(element) === wanted);
+    return elements.some((element) => comparisonKey(element) === wanted);
   }
   const key = fieldKey(document, field);
   if (key === undefined) return false;

@@ -1,6 +1,6 @@
 // The operators and methods of the access rules. Invalid operations throw, and a rule that throws allows nothing.
 import { formatFieldPath, parseFieldPath } from './field-path.ts';
-import { keyOf } from './keys.ts';
+import { comparisonKey } from './keys.ts';
 import { encodeValue } from './values.ts';
 
 export class RuleError extends Error {}
@@ -65,7 +65,7 @@ const fail = (message: string): never => {
 };
 
 /** Returns the same text for equal values. Throws if a value is unknown. */
-const keyFor = (value: unknown) => keyOf(encodeValue(value));
+const keyFor = (value: unknown) => comparisonKey(encodeValue(value));
 
 export function isSame(a: unknown, b: unknown): boolean {
   if (a instanceof UnreadData || b instanceof UnreadData) return fail('unknown');

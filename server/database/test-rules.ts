@@ -5,13 +5,13 @@ import { AccessRules, type ListQuery } from './access.ts';
 import { encode, encodeValue } from './values.ts';
 
 /** A signed-in user, or null for a guest. */
-export type Person = { uid: string; token: Record<string, unknown> } | null;
+export type Caller = { uid: string; token: Record<string, unknown> } | null;
 
 interface Judge {
-  get(who: Person, path: string): boolean | Promise<boolean>;
-  list(who: Person, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
+  get(who: Caller, path: string): boolean | Promise<boolean>;
+  list(who: Caller, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
   /** Whether the user may change the document to `after`; null deletes it. */
-  write(who: Person, path: string, after: Fields | null): boolean | Promise<boolean>;
+  write(who: Caller, path: string, after: Fields | null): boolean | Promise<boolean>;
 }
 
 export const readSource = (file: string) =>
@@ -39,7 +39,7 @@ const OPERATORS: Partial<Record<Operator, string>> = {
 async function clouds(host: string, stored: Record<string, Fields>): Promise<Judge> {
   const project = 'corner-shop';
   const documents = `projects/${project}/databases/(default)/documents`;
-  const ask = async (who: Person | 'owner', method: string, body: object, parent = '') => {
+  const ask = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
     const response = await fetch(`http://${host}/v1/${documents}${parent}:${method}`, {
       method: 'POST',
       headers: who ? { Authorization: `Bearer ${who === 'owner' ? who : unsigned(who)}` } : {},
@@ -96,7 +96,7 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
 }
 
 /** Returns an unsigned token, which the emulator accepts. */
-const unsigned = ({ uid, token }: NonNullable<Person>) =>
+const unsigned = ({ uid, token }: NonNullable<Caller>) =>
   [
     { alg: 'none', typ: 'JWT' },
     { sub: uid, user_id: uid, iat: 1, exp: 4e9, ...token },

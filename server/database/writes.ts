@@ -1,7 +1,7 @@
 // Calculates what one write changes in a document's fields.
 import { DatabaseError, invalidArgument } from './errors.ts';
 import { type FieldPath, formatFieldPath, setValues, valueAt } from './field-path.ts';
-import { keyOf } from './keys.ts';
+import { comparisonKey } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
 
 /** A change whose result depends on the stored value or on the server's time. */
@@ -74,17 +74,19 @@ function transformed(transform: Transform, old: Value | undefined, now: string):
       return isNumber(old) ? sum(old, transform.by) : number(transform);
     case 'union': {
       const values = [...(old?.arrayValue?.values ?? [])];
-      const known = new Set(values.map(keyOf));
+      const known = new Set(values.map(comparisonKey));
       for (const value of transform.by) {
-        const key = keyOf(value);
+        const key = comparisonKey(value);
         if (!known.has(key)) values.push(value);
         known.add(key);
       }
       return { arrayValue: { values } };
     }
     case 'difference': {
-      const gone = new Set(transform.by.map(keyOf));
-      const values = (old?.arrayValue?.values ?? []).filter((value) => !gone.has(keyOf(value)));
+      const gone = new Set(transform.by.map(comparisonKey));
+      const values = (old?.arrayValue?.values ?? []).filter(
+        (value) => !gone.has(comparisonKey(value)),
+      );
       return { arrayValue: { values } };
     }
   }

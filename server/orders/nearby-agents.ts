@@ -8,7 +8,7 @@ import {
   linesToDeliver,
 } from '../../common/supplied-lines.ts';
 import { findWorkingAgents } from '../agents.ts';
-import { addToList } from '../db.ts';
+import { listAddition } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
@@ -75,7 +75,7 @@ export async function offerToNearbyAgents(
       documents.set(`${agent.path}/nearbyOrders/${id}`, { ...offerOf(now.data, cash), isKnown });
     }
     if (near.length === 0) return;
-    const ids = addToList(...near.map((agent) => agent.id));
+    const ids = listAddition(...near.map((agent) => agent.id));
     documents.set(orderLedgerPath(id), { offeredTo: ids, toldOf: ids }, { merge: true });
   });
 }

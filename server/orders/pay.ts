@@ -21,7 +21,7 @@ import {
   parseAmount,
   type PaymentChoice,
   readPaymentRules,
-  splitByChoice,
+  splitPayment,
   type StorePaymentRules,
 } from './payment-rules.ts';
 import { type PaymentMeans, paymentChanges } from './payment-record.ts';
@@ -122,7 +122,7 @@ async function takePayment(
     // After the delivery, nobody comes to collect cash. The staff and the agent note what they have received.
     if (mode === 'cash' && order.data.status === 'Delivered') return FAILED;
     const choice = paymentChoiceOf(sent);
-    const amounts = splitByChoice(order.data, ledger, walletBalancesOf(user?.data), choice, rules);
+    const amounts = splitPayment(order.data, ledger, walletBalancesOf(user?.data), choice, rules);
     if (!amounts) return FAILED;
     if (mode === 'wallet' && amounts.due > 0) return FAILED;
     if (!proof && !isFeeAccepted(amounts, choice)) return { ...FAILED, problem: 'price' };
@@ -247,7 +247,7 @@ async function prepareTransfer(
   const left = Math.max(0, totalWithoutFee(order.data) - choice.cashbackAmount - outside);
   const wanted = { ...choice, walletAmount: Math.min(choice.walletAmount, left) };
   const ledger = earlier?.data ?? {};
-  const parts = splitByChoice(order.data, ledger, walletBalancesOf(user?.data), wanted, rules);
+  const parts = splitPayment(order.data, ledger, walletBalancesOf(user?.data), wanted, rules);
   const money = parts && (await preparePaying(documents, path, { uid, ledger, parts }));
   if (!money) return FAILED;
   // The customer has already made the transfer, so accept it even if products are sold out by now.

@@ -57,7 +57,7 @@ type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavaila
  * Splits the price between the wallet and the chosen payment method. Returns undefined if the wallet can't pay what the customer
  * chose.
  */
-export function splitByChoice(
+export function splitPayment(
   order: Bill,
   ledger: Ledger,
   purse: WalletBalances,

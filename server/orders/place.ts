@@ -31,7 +31,7 @@ import { isTimeOver } from './chosen-time.ts';
 import { makeInvoice } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { paymentChoiceOf } from './pay.ts';
-import { isFeeAccepted, readPaymentRules, splitByChoice } from './payment-rules.ts';
+import { isFeeAccepted, readPaymentRules, splitPayment } from './payment-rules.ts';
 import { keptFields } from './order-fields.ts';
 import { createPaymentRecord, paymentChanges } from './payment-record.ts';
 import { registerOrder } from './register.ts';
@@ -226,7 +226,7 @@ async function inCash(
   const purse = walletBalancesOf(user?.data);
   const free = { balance: purse.balance + wallet, cashback: purse.cashback + cashback };
   const choice = paymentChoiceOf(sent);
-  const parts = splitByChoice(order, {}, free, choice, rules);
+  const parts = splitPayment(order, {}, free, choice, rules);
   if (!rules.isOpen || !parts) return undefined;
   return isFeeAccepted(parts, choice) ? parts : 'price';
 }

@@ -15,7 +15,7 @@ import {
   type AgreedTerms,
   noOtherCharges,
   orderAmounts,
-  termsByStaff,
+  staffPricedTerms,
 } from '../../common/order-amounts.ts';
 import type { FreeDelivery, OrderPreview } from '../../common/placing.ts';
 import { isSubscriptionOrMembership } from '../../common/supplied-lines.ts';
@@ -225,7 +225,7 @@ async function madeByStaff(
 ): Promise<PricedOrder> {
   const { lines, problem } = await sold(host, choices.lines, { ...buyer, isServed: true });
   const delivery = { deliveryCost: terms.delivery, status: true };
-  return createPricedOrder({ agreed: termsByStaff(lines, terms), delivery, problem });
+  return createPricedOrder({ agreed: staffPricedTerms(lines, terms), delivery, problem });
 }
 
 async function sold(host: Host, chosen: LineChoice[], buyer: Buyer) {

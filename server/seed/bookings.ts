@@ -5,10 +5,10 @@ import { createSubscription } from '../subscription.ts';
 import type { Fields } from '../db.ts';
 import type { Product } from '../records.ts';
 import { ADDRESSES, nameOf, phoneOf } from './people.ts';
-import { products } from './products.ts';
+import { productRecords } from './products.ts';
 import { type Calendar, picture, type Records } from './sample.ts';
 
-export function bookings(calendar: Calendar): Records {
+export function bookingRecords(calendar: Calendar): Records {
   return {
     ...services(calendar),
     ...booked(calendar),
@@ -77,7 +77,7 @@ function services(calendar: Calendar): Records {
 
 /** Returns a booking for each status, the oldest first, and two appointments. */
 function booked(calendar: Calendar): Records {
-  const all = products(calendar);
+  const all = productRecords(calendar);
   const schedule = (days: number, start: string, end: string) => {
     const date = calendar.day(days);
     return {
@@ -158,7 +158,7 @@ function booked(calendar: Calendar): Records {
 }
 
 function subscriptions(calendar: Calendar): Records {
-  const all = products(calendar);
+  const all = productRecords(calendar);
   const clock = { now: () => calendar.now, zone: calendar.zone };
   const address = { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) };
   const subscription = (productId: string, price: number, terms: Fields & { count: number }) => {

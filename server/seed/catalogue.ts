@@ -1,15 +1,15 @@
 import type { Fields } from '../db.ts';
-import { products, shirtOptions } from './products.ts';
+import { productRecords, shirtOptions } from './products.ts';
 import { type Calendar, EVERYWHERE, picture, REGIONS, type Records } from './sample.ts';
 
-export function catalogue(calendar: Calendar): Records {
+export function catalogueRecords(calendar: Calendar): Records {
   return {
     ...regions(calendar),
     ...categories(calendar),
     ...brands(calendar),
     ...vendors(calendar),
     ...listingAids(),
-    ...inFolder('products', products(calendar)),
+    ...inFolder('products', productRecords(calendar)),
     ...inFolder('products/cotton-shirt/options', shirtOptions(calendar)),
     ...ratings(calendar),
   };

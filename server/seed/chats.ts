@@ -1,9 +1,9 @@
 // Chats, messages to all customers, feedback and help.
 import { nameOf, phoneOf } from './people.ts';
-import { numberOf, orders } from './orders.ts';
+import { numberOf, orderRecords } from './orders.ts';
 import { type Calendar, picture, type Records } from './sample.ts';
 
-export function chats(calendar: Calendar): Records {
+export function chatRecords(calendar: Calendar): Records {
   const today = new Date(calendar.now.getTime() - 30 * 60_000);
   const earlier = new Date(calendar.now.getTime() - 35 * 60_000);
   return {
@@ -59,7 +59,7 @@ const said = (author: 'user' | 'admin', message: string, createdAt: Date) => ({
 /** Returns the messages that the store, the agent and the customers posted about their orders. */
 function notices(calendar: Calendar): Records {
   const records: Records = {};
-  for (const [path, order] of Object.entries(orders(calendar))) {
+  for (const [path, order] of Object.entries(orderRecords(calendar))) {
     const [collection, id = '', below] = path.split('/');
     if (collection !== 'orders' || below || order['orderType'] === 'quotation') continue;
     const timeline = order['timeline'] as Record<string, { time: Date }>;

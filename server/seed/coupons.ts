@@ -1,7 +1,7 @@
 import { listed } from './products.ts';
 import type { Calendar, Records } from './sample.ts';
 
-export function coupons(calendar: Calendar): Records {
+export function couponRecords(calendar: Calendar): Records {
   const coupon = {
     qty: 500,
     perUser: 1,

@@ -3,9 +3,9 @@ import { effectiveSettings } from '../../common/settings.ts';
 import { storeClockIn } from '../../common/clock.ts';
 import { accountNumber, countryCodeOf } from '../../common/phone-number.ts';
 import { StartError } from '../database/file.ts';
-import { languages } from './languages.ts';
+import { languageRecords } from './languages.ts';
 import type { Calendar, Records } from './sample.ts';
-import { states } from './settings.ts';
+import { stateRecords } from './settings.ts';
 
 export interface Shop {
   name?: string;
@@ -25,8 +25,8 @@ export async function firstRecords(calendar: Calendar, { name, owner }: Shop): P
   const phoneNo = owner && (await accountNumber(owner, ''));
   if (owner && !phoneNo) throw new StartError(lacksCountry(owner));
   return {
-    ...states(),
-    ...languages(calendar),
+    ...stateRecords(),
+    ...languageRecords(calendar),
     'settings/environment': {
       ...(name && {
         storeName: name,

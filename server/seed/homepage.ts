@@ -1,6 +1,6 @@
 // The home page: sections of every kind, banners, best sellers, offers and the pop-up.
 import type { Fields } from '../db.ts';
-import { products } from './products.ts';
+import { productRecords } from './products.ts';
 import {
   type Calendar,
   Drawing,
@@ -12,7 +12,7 @@ import {
 
 const VIDEO = 'aqz-KE-bpKQ';
 
-export function homepage(calendar: Calendar): Records {
+export function homepageRecords(calendar: Calendar): Records {
   return {
     'pages/homepage': {
       name: 'Corner Shop',
@@ -70,7 +70,7 @@ const TO = {
 };
 
 function widgets(calendar: Calendar): Records {
-  const all = products(calendar);
+  const all = productRecords(calendar);
   const chosen = (widget: string, ids: string[]): Records => ({
     [`widgets/${widget}`]: {},
     ...Object.fromEntries(
@@ -175,7 +175,7 @@ function widgets(calendar: Calendar): Records {
 }
 
 function promotions(calendar: Calendar): Records {
-  const all = products(calendar);
+  const all = productRecords(calendar);
   const slide = (art: string, index: number, target: Fields): Records => ({
     [`features/banners/images/image${index}`]: {
       active: true,

@@ -32,7 +32,7 @@ const LANGUAGES = {
 };
 
 /** All languages of the app. */
-export const languages = (calendar: Calendar): Records =>
+export const languageRecords = (calendar: Calendar): Records =>
   Object.fromEntries(
     Object.entries(LANGUAGES).map(([code, [langName, englishName]], position) => [
       `languages/${code}`,

@@ -3,7 +3,7 @@ import { unitPrice } from '../../common/line-price.ts';
 import { createProductLine } from '../../common/product-line.ts';
 import type { ProductRecord } from '../../common/records.ts';
 import type { Fields } from '../db.ts';
-import { products } from './products.ts';
+import { productRecords } from './products.ts';
 import type { Calendar } from './sample.ts';
 
 export interface Line extends Fields {
@@ -19,7 +19,7 @@ export interface Line extends Fields {
 
 /** Creates a line. If the product has variants, `label` chooses one. */
 export function line(calendar: Calendar, id: string, quantity: number, label?: string): Line {
-  const product = products(calendar)[id] as unknown as ProductRecord & { prodDesc: string };
+  const product = productRecords(calendar)[id] as unknown as ProductRecord & { prodDesc: string };
   const unit = product && unitPrice(product, quantity, label);
   if (!unit) throw new Error(`The sample store has no "${id}" ${label ?? ''}.`);
   const row = product.priceList?.find(({ weight }) => weight === label);

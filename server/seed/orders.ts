@@ -214,7 +214,7 @@ function list(calendar: Calendar): Record<string, Order> {
   };
 }
 
-export function orders(calendar: Calendar): Records {
+export function orderRecords(calendar: Calendar): Records {
   const records: Records = {};
   for (const [id, order] of Object.entries(list(calendar))) {
     const prices = priced(order);

@@ -22,7 +22,7 @@ export const phoneOf = (uid: Customer): string => PEOPLE[uid][1];
 
 export const ACCOUNTS = Object.entries(PEOPLE).map(([uid, [, phoneNo]]) => ({ uid, phoneNo }));
 
-export function people(calendar: Calendar): Records {
+export function peopleRecords(calendar: Calendar): Records {
   const more: Partial<Record<keyof typeof PEOPLE, Fields>> = {
     dev: { latitude: 28.6395, longitude: 77.2205 },
     divya: { latitude: 28.683, longitude: 77.235 },

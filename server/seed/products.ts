@@ -495,7 +495,7 @@ function record(id: string, item: Goods, createdAt: Date, folder = `products/${i
 }
 
 /** Returns all products by ID. Lists show them in this sequence. */
-export function products(calendar: Calendar): Record<string, Fields> {
+export function productRecords(calendar: Calendar): Record<string, Fields> {
   return Object.fromEntries(
     Object.entries(goods(calendar)).map(([id, item], position) => [
       id,
@@ -527,4 +527,7 @@ export function shirtOptions(calendar: Calendar): Record<string, Fields> {
 }
 
 /** Returns a product as lists store it: its ID and a copy of its record. */
-export const listed = (id: string, calendar: Calendar) => ({ id, data: products(calendar)[id] });
+export const listed = (id: string, calendar: Calendar) => ({
+  id,
+  data: productRecords(calendar)[id],
+});

@@ -4,17 +4,17 @@ import { isPlainObject } from '../../common/plain-object.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { createMissingRecords } from '../owner.ts';
-import { bookings } from './bookings.ts';
-import { catalogue } from './catalogue.ts';
-import { chats } from './chats.ts';
-import { coupons } from './coupons.ts';
-import { homepage } from './homepage.ts';
-import { languages } from './languages.ts';
+import { bookingRecords } from './bookings.ts';
+import { catalogueRecords } from './catalogue.ts';
+import { chatRecords } from './chats.ts';
+import { couponRecords } from './coupons.ts';
+import { homepageRecords } from './homepage.ts';
+import { languageRecords } from './languages.ts';
 import { firstRecords } from './first.ts';
-import { orders, returnedOrderChange } from './orders.ts';
-import { ACCOUNTS, people } from './people.ts';
+import { orderRecords, returnedOrderChange } from './orders.ts';
+import { ACCOUNTS, peopleRecords } from './people.ts';
 import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
-import { localSearch, settings } from './settings.ts';
+import { localSearchSettings, settingsRecords } from './settings.ts';
 
 /**
  * Returns all documents of the sample store, with placeholders for the URLs of its pictures. The second part refers to people and
@@ -23,14 +23,14 @@ import { localSearch, settings } from './settings.ts';
 export function sampleStore(calendar: Calendar, publicAddress: string): Records[] {
   return [
     {
-      ...settings(calendar, publicAddress),
-      ...languages(calendar),
-      ...coupons(calendar),
-      ...catalogue(calendar),
-      ...homepage(calendar),
-      ...people(calendar),
+      ...settingsRecords(calendar, publicAddress),
+      ...languageRecords(calendar),
+      ...couponRecords(calendar),
+      ...catalogueRecords(calendar),
+      ...homepageRecords(calendar),
+      ...peopleRecords(calendar),
     },
-    { ...orders(calendar), ...chats(calendar), ...bookings(calendar) },
+    { ...orderRecords(calendar), ...chatRecords(calendar), ...bookingRecords(calendar) },
   ];
 }
 
@@ -39,7 +39,7 @@ export async function seedEmpty(host: Host): Promise<void> {
   const records = await firstRecords(new Calendar(host.now(), host.zone), {
     owner: process.env['OWNER'],
   });
-  Object.assign(records['settings/environment']!, localSearch(host.publicAddress));
+  Object.assign(records['settings/environment']!, localSearchSettings(host.publicAddress));
   await createMissingRecords(host, records);
 }
 

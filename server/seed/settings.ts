@@ -5,7 +5,7 @@ import { type Calendar, picture, type Records, SAMPLE_ZONE } from './sample.ts';
 
 const LOGO = picture('store/logo.png', 'shop-logo').url;
 
-export function settings(calendar: Calendar, publicAddress: string): Records {
+export function settingsRecords(calendar: Calendar, publicAddress: string): Records {
   return {
     ...environment(publicAddress),
     ...store(calendar),
@@ -17,12 +17,12 @@ export function settings(calendar: Calendar, publicAddress: string): Records {
 }
 
 /** Returns the states that customers can choose for an address. */
-export const states = (): Records => ({
+export const stateRecords = (): Records => ({
   'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
 });
 
 /** Returns the settings with which phones find the local server's search. */
-export function localSearch(publicAddress: string) {
+export function localSearchSettings(publicAddress: string) {
   // The search is on the same port as the server's functions, four above the app.
   const server = new URL(publicAddress);
   server.port = String(Number(server.port || 80) + 4);
@@ -31,10 +31,10 @@ export function localSearch(publicAddress: string) {
 
 /** Returns the settings that differ from those built into the app. */
 function environment(publicAddress: string): Records {
-  const search = localSearch(publicAddress);
+  const search = localSearchSettings(publicAddress);
   const { hostname, port } = new URL(search.searchHost);
   return {
-    ...states(),
+    ...stateRecords(),
     'settings/environment': {
       ...search,
       storeName: 'Corner Shop',

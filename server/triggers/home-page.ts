@@ -2,7 +2,7 @@
 // New phones read `settings/home`, which is updated after each change.
 import { isDeepStrictEqual } from 'node:util';
 import { changesPath, popupPath } from '../../common/home.ts';
-import { type Query, addToList, removeFromList, serverTime } from '../db.ts';
+import { type Query, listAddition, listRemoval, serverTime } from '../db.ts';
 import { homeSettings, updateHomeRecord } from '../home.ts';
 import type { Host } from '../host.ts';
 import { readFields } from '../records.ts';
@@ -70,7 +70,7 @@ const listProducts: Trigger = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
-    const productIds = after ? addToList(product) : removeFromList(product);
+    const productIds = after ? listAddition(product) : listRemoval(product);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
     // The product may have changed before it was in that list.
     if (after) await renewCopy(host, path, product);

@@ -2,7 +2,7 @@ import { isMemberAt } from '../../common/membership.ts';
 import type { WalletBulkCredit } from '../../common/records.ts';
 import { giveOrdersBack, isWorkingAgent, shareLocation, updateAgentRecord } from '../agents.ts';
 import { replaceParcelAgent } from '../bookings/parcels.ts';
-import { removeFromList } from '../db.ts';
+import { listRemoval } from '../db.ts';
 import { rememberAccount } from '../earlier-accounts.ts';
 import { deletePersonalData } from '../personal-data.ts';
 import { isStaff } from '../calls/callers.ts';
@@ -186,7 +186,7 @@ const onePersonAPhone: Trigger = {
       where: [['deviceTokens', 'array-contains', token]],
     });
     for (const { id, path } of holders) {
-      if (id !== after.id) await host.db.update(path, { deviceTokens: removeFromList(token) });
+      if (id !== after.id) await host.db.update(path, { deviceTokens: listRemoval(token) });
     }
   },
 };

@@ -151,5 +151,7 @@ function transformFor({ kind, value }: FieldTransform): FieldValue {
   if (kind === 'serverTime') return FieldValue.serverTimestamp();
   if (kind === 'increment') return FieldValue.increment(value as number);
   const items = (value as unknown[]).map(storedValue);
-  return kind === 'addToList' ? FieldValue.arrayUnion(...items) : FieldValue.arrayRemove(...items);
+  return kind === 'listAddition'
+    ? FieldValue.arrayUnion(...items)
+    : FieldValue.arrayRemove(...items);
 }

@@ -6,7 +6,7 @@ import { hashOf, ownerHandler } from '../../protocol/owner.ts';
 import { type RoleCommand, giveRole } from '../../roles.ts';
 import { type SettingCommand, readOrChangeSetting, reviveDate } from '../../setting.ts';
 import type { CloudHost } from './host.ts';
-import { ownerKeys } from './settings.ts';
+import { ownerKeyHashes } from './settings.ts';
 
 const NO_PAPERS =
   'Invoices stay blank in the app: give the role "Storage Admin" to the account that ends in "-compute@developer.gserviceaccount.com".';
@@ -14,7 +14,7 @@ const NO_PAPERS =
 /** Handles the commands of `npm run cloud`, `npm run role` and `npm run settings`. */
 export function ownerFunction(openHost: () => CloudHost) {
   let host: CloudHost;
-  const isOwner = (key = '') => ownerKeys.value().split(',').includes(hashOf(key));
+  const isOwner = (key = '') => ownerKeyHashes.value().split(',').includes(hashOf(key));
   const answer = ownerHandler(isOwner, {
     async open({ records }: { records: string }) {
       const missing = await openStore(

@@ -10,7 +10,7 @@ export const shopAddress = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
 });
 /** Hashes of the keys with which the owner's computers send commands, separated by commas. `npm run cloud` creates them. */
-export const ownerKeys = defineString('OWNER_KEY', { default: 'nobody' });
+export const ownerKeyHashes = defineString('OWNER_KEY', { default: 'nobody' });
 /**
  * Whether only the store's own apps may call the functions. Build the apps with `APP_CHECK_KEY` first, so that they can identify
  * themselves.

@@ -255,5 +255,5 @@ function transformFor(field: FieldPath, { kind, value }: FieldTransform): Transf
   if (kind === 'serverTime') return { field, to: 'serverTime' };
   if (kind === 'increment') return { field, to: 'increment', by: encodeValue(value) };
   const by = (value as unknown[]).map(encodeValue);
-  return { field, to: kind === 'addToList' ? 'union' : 'difference', by };
+  return { field, to: kind === 'listAddition' ? 'union' : 'difference', by };
 }

@@ -6,7 +6,7 @@ const addresses = () =>
     .filter(({ family }) => family === 'IPv4');
 
 /** Returns the host name by which phones reach this machine. It becomes part of links and of the URLs of pictures. */
-export function hostNameFor(bound: string): string {
+export function urlHostOf(bound: string): string {
   if (['127.0.0.1', '::1', 'localhost'].includes(bound)) return 'localhost';
   if (!['0.0.0.0', '::'].includes(bound)) return bound;
   return addresses().find(({ internal }) => !internal)?.address ?? 'localhost';

@@ -21,7 +21,7 @@ export async function reset(host: LocalHost, begin = seed): Promise<void> {
  * Handles `npm run reset`. Deletes a store of the owner's own only if `name` is its name. Otherwise returns the name, so that the
  * script can ask for it.
  */
-export async function resetSample(
+export async function resetSampleStore(
   host: LocalHost,
   { name }: { name?: string },
 ): Promise<{ ownName?: string }> {

@@ -35,7 +35,7 @@ import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
 import { readOnline } from '../core/data/online-writes';
-import { type Booking, type BookingSetup, isCompleteBooking } from './booking';
+import { type Booking, type BookingSetup, hasAllBookingData } from './booking';
 import { Seats } from './seats.service';
 
 type Hear<T> = (found: T | undefined) => void;
@@ -147,7 +147,7 @@ export class BookingService {
         pageSize: () => this.environment.scrollLimit,
         failed: (error) => this.logger.log(error, 'booking-service:follow'),
         session: this.session,
-        isShown: isCompleteBooking,
+        isShown: hasAllBookingData,
       },
     );
   }

@@ -54,7 +54,7 @@ export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment
 }
 
 /** Whether the record is a complete booking. A tampered client may have written anything. */
-export function isCompleteBooking({ item, payment, schedule }: Partial<Booking>): boolean {
+export function hasAllBookingData({ item, payment, schedule }: Partial<Booking>): boolean {
   const { start, end } = schedule?.slot ?? {};
   const hasTime = typeof start === 'string' && typeof end === 'string';
   return Boolean(item && payment && (!schedule || hasTime));

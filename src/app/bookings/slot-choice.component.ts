@@ -74,14 +74,14 @@ export class SlotChoiceComponent {
 
   private readonly seats = inject(Seats);
   private readonly session = inject(Session);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   protected readonly section = computed(() =>
     this.kind() === 'bookings' ? 'BOOKING_SCHEDULE' : 'APPOINTMENT_SCHEDULE',
   );
   protected readonly scheduleSlots = computed(() => {
     const week = this.week();
-    return week ? getSchedules(week, this.shop.now(), this.kind()) : [];
+    return week ? getSchedules(week, this.store.now(), this.kind()) : [];
   });
   protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
   /** The time slots of the active date that have no free seat. */

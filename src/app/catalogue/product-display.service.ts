@@ -36,7 +36,7 @@ export class ProductDisplayService {
   private readonly regions = inject(MultiRegionService);
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   /**
    * Adds this customer's prices, cart quantity and wishlist status to the given product, so call it only once for each. `userId`
@@ -115,7 +115,7 @@ export class ProductDisplayService {
     if (deal?.isAllowed !== true) return {};
     this.deals.add(deal);
     const uid = deal.specificUsers?.active ? this.session.uid() : undefined;
-    return findRunningDeal(deal, uid, new Date(), this.shop.zone());
+    return findRunningDeal(deal, uid, new Date(), this.store.zone());
   }
 
   /** Returns the stock if it should be announced as low; otherwise 0. `index` is the variant's position in the price list. */

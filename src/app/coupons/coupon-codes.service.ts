@@ -52,7 +52,7 @@ export class CouponCodesService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   private readonly feature = doc(this.db, 'features/coupons');
   private readonly codes = collection(this.feature, 'codes');
 
@@ -146,7 +146,7 @@ export class CouponCodesService {
     return coupons
       .filter(
         (coupon) =>
-          coupon.createdAt && isCouponListed(coupon, this.session.uid(), today, this.shop.zone()),
+          coupon.createdAt && isCouponListed(coupon, this.session.uid(), today, this.store.zone()),
       )
       .toSorted((one, other) => createdAt(other) - createdAt(one));
   }

@@ -76,4 +76,4 @@ export const storedDeliverySettings =
   lastingValue<Pick<DeliverySettings, 'isAllowAllPincodes' | 'isStorePickup'>>('deliverySettings');
 
 /** Whether the store delivers to the customer's pincode, as checked at sign-in. */
-export const storedCheckPincode = lastingValue<boolean>('checkPincode');
+export const storedPincodeCheck = lastingValue<boolean>('checkPincode');

@@ -34,7 +34,7 @@ import { updateOnline } from '../core/data/online-writes';
 import { type Order, type StoredOrder, openStatuses } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
 import { OrderStatusService } from '../orders/order-status.service';
-import { OrderSteps } from '../orders/order-steps.service';
+import { OrderStepService } from '../orders/order-step.service';
 import type { GeocodingReply } from '../addresses/geocoding.service';
 import { Store } from '../settings/store.service';
 
@@ -55,12 +55,12 @@ export class DeliveryService {
   private readonly labels = inject(LabelService);
   private readonly memory = inject(PhoneMemory);
   private readonly orders = inject(OrderStatusService);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
   private readonly shared = inject(SharedService);
   private readonly records = inject(OrderRecordsService);
   private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   /** Newest first, like all lists of the agent's orders. */
   readonly pendingOrders = this.followOwn(
@@ -282,7 +282,7 @@ export class DeliveryService {
   }
 
   private readonly needsCode = (order: StoredOrder): boolean =>
-    needsDeliveryCode(order, this.shop.settings());
+    needsDeliveryCode(order, this.store.settings());
 
   /** Saves the agent's note on an order. */
   @logged(rethrow)

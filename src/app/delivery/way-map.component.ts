@@ -7,7 +7,7 @@ import { navigateOutline } from 'ionicons/icons';
 import { ConfigService } from '../core/config.service';
 import { type KeyOf, LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { RouteResult } from '../core/ui/map/map-view';
+import type { RouteOutcome } from '../core/ui/map/map-view';
 import { MapComponent } from '../core/ui/map/map.component';
 import { navigateTo } from '../core/platform/maps-app';
 import { type LatLng, checkGPSPermission, currentPosition } from '../core/platform/position';
@@ -126,7 +126,7 @@ export class WayMapComponent {
     void this.shared.presentAlert(this.text('error_getting_location'));
   }
 
-  protected routeAnswered(answer: RouteResult): void {
+  protected routeAnswered(answer: RouteOutcome): void {
     if (answer === 'drawn' || !this.isRunning) return;
     this.stop();
     if (answer === 'none') void this.shared.presentAlert(this.text('invalid_address'));

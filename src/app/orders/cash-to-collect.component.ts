@@ -9,7 +9,7 @@ import { cashDue } from '../../../common/amount-due.ts';
 import { ConfigService } from '../core/config.service';
 import { showAmount } from '../core/language/money';
 import type { StoredOrder } from './order';
-import { OrderSteps } from './order-steps.service';
+import { OrderStepService } from './order-step.service';
 
 /** The card with the cash that the customer still owes, and a button for staff who have received it. */
 @Component({
@@ -51,7 +51,7 @@ import { OrderSteps } from './order-steps.service';
 })
 export class CashToCollectComponent {
   private readonly environment = inject(ConfigService).environment;
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
   /** The screen asks for confirmation and saves the payment, because this card disappears as soon as nothing is due. */

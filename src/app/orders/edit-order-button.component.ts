@@ -6,7 +6,7 @@ import { addIcons } from 'ionicons';
 import { createOutline } from 'ionicons/icons';
 import { Dialogs } from '../core/dialogs/dialogs';
 import type { StoredOrder } from './order';
-import { OrderSteps } from './order-steps.service';
+import { OrderStepService } from './order-step.service';
 
 /** The button with which staff take unavailable units off an order. Hidden when that isn't possible any more. */
 @Component({
@@ -23,7 +23,7 @@ import { OrderSteps } from './order-steps.service';
 })
 export class EditOrderButtonComponent {
   private readonly dialogs = inject(Dialogs);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
 

@@ -25,7 +25,7 @@ export function prefetchHome(): void {
 }
 
 /** Returns the preloaded home data, or undefined if it doesn't arrive within `timeoutMs`. */
-export const prefetchedHome = (): Promise<Memory | undefined> =>
+export const prefetchedHomeRecords = (): Promise<Memory | undefined> =>
   Promise.race([asked, new Promise<undefined>((go) => setTimeout(go, timeoutMs))]);
 
 async function read(): Promise<Memory | undefined> {

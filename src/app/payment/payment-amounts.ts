@@ -8,7 +8,7 @@ import {
   calculatePayment,
   feeField,
   linesWithoutCash,
-  splitPayment,
+  splitCashAndOnline,
   totalWithoutFee,
   usableWallet,
   waysToPay,
@@ -133,7 +133,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly toPay = computed(() => this.chosen(this.wayShown()).due);
   /** How the amount left would be split. `status` is whether the store allows a split for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
-    const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
+    const { cod, online } = splitCashAndOnline(this.getFinalAmount(), this.codPercent());
     const status = this.allowed().cashPart !== undefined;
     return { status, cod, online: { amount: online, completed: false } };
   });

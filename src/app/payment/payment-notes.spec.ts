@@ -1,10 +1,15 @@
-import { type PaidRecord, type PaymentSummary, type Reader, paymentNotes } from './payment-notes';
+import {
+  type PaidRecord,
+  type PaymentSummary,
+  type ViewerRole,
+  paymentNotes,
+} from './payment-notes';
 
 const transfer = { completed: true, mode: 'custom' };
 const withVendor = { completed: true, mode: 'cash', isWithVendor: true };
 
 /** What a customer, the staff and a vendor read about something that was cancelled, rejected or returned. */
-it.each<[string, PaymentSummary, Record<Reader, string[]>, PaidRecord['lateTransfer']?]>([
+it.each<[string, PaymentSummary, Record<ViewerRole, string[]>, PaidRecord['lateTransfer']?]>([
   [
     'cash that the vendor has',
     withVendor,

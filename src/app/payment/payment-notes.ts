@@ -1,7 +1,7 @@
 import { isTransferUnchecked } from '../../../common/payment.ts';
 import type { Label } from '../core/language/label.service';
 
-export type Reader = 'customer' | 'staff' | 'vendor';
+export type ViewerRole = 'customer' | 'staff' | 'vendor';
 
 /** How an order or a booking was paid, as far as `paymentNotes` needs to know. */
 export interface PaymentSummary {
@@ -48,7 +48,7 @@ export interface PaymentOutsideApp {
   canWork?: boolean;
 }
 
-const withVendor: Record<Reader, Label> = {
+const withVendor: Record<ViewerRole, Label> = {
   customer: 'USER_BOOKING_DETAILS.vendor_gives_back',
   staff: 'TRANSFER.vendor_gives_back_msg',
   vendor: 'TRANSFER.you_give_back_msg',
@@ -57,7 +57,7 @@ const withVendor: Record<Reader, Label> = {
 /** Returns the notes about refunds, and about money outside the app that somebody has to check or give back. */
 export function paymentNotes(
   record: PaidRecord,
-  reader: Reader,
+  reader: ViewerRole,
   money: PaymentOutsideApp,
 ): LabelledAmount[] {
   const { payment } = record;
@@ -74,7 +74,7 @@ export function paymentNotes(
   ];
 }
 
-function missingNote(reader: Reader, { hasEndedEarly }: PaymentOutsideApp): Label {
+function missingNote(reader: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): Label {
   const isForCustomer = reader === 'customer';
   if (hasEndedEarly)
     return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
@@ -87,7 +87,7 @@ function missingNote(reader: Reader, { hasEndedEarly }: PaymentOutsideApp): Labe
  */
 function transferNote(
   payment: PaymentSummary,
-  reader: Reader,
+  reader: ViewerRole,
   { amount, hasEndedEarly, canWork }: PaymentOutsideApp,
 ): Label | undefined {
   if (!isTransferUnchecked({ payment }) || amount <= 0) return undefined;

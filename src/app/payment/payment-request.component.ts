@@ -7,7 +7,7 @@ import { cardOutline } from 'ionicons/icons';
 import { hasChosenCash } from '../../../common/payment.ts';
 import { Busy } from '../core/dialogs/busy';
 import type { StoredOrder } from '../orders/order';
-import { OrderSteps } from '../orders/order-steps.service';
+import { OrderStepService } from '../orders/order-step.service';
 import { OrderPaymentService } from './order-payment.service';
 
 /** Tells staff that a payment has failed, and lets them ask the customer to pay online. */
@@ -41,7 +41,7 @@ import { OrderPaymentService } from './order-payment.service';
 export class PaymentRequestComponent {
   private readonly busy = inject(Busy);
   private readonly payments = inject(OrderPaymentService);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
   readonly sent = output();

@@ -29,14 +29,14 @@ export class BuyNowService {
   private readonly memory = inject(PhoneMemory);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   /**
    * Opens the checkout for `line` and the chosen products of its bundle (`others`). Does nothing if the customer cancels the
    * choice of add-ons for `line`.
    */
   async checkOut(line: CartLine, others: CartLine[] = []): Promise<void> {
-    const closed = this.shop.closedText(this.labels);
+    const closed = this.store.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     if (await this.cannotHave([line, ...others])) return;
     const bought = await this.withAddons(line);

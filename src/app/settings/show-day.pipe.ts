@@ -6,9 +6,9 @@ import { Store } from './store.service';
 /** Shows a day as it is in the store's time zone, so that everybody sees the same one. */
 @Pipe({ name: 'showDay', pure: false })
 export class ShowDayPipe implements PipeTransform {
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   transform(day: Moment | null | undefined): string {
-    return isolateDirection(showDate(this.shop.dayOf(day)));
+    return isolateDirection(showDate(this.store.dayOf(day)));
   }
 }

@@ -59,7 +59,7 @@ export class SubscriptionCardComponent {
   readonly section = input.required<'PRODUCT_SUBSCRIPTIONS' | 'USER_SUBSCRIPTIONS'>();
   readonly toggleActive = output();
 
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   protected readonly viewDates = signal(false);
   protected readonly name = computed(() => {
@@ -67,7 +67,7 @@ export class SubscriptionCardComponent {
     return lineName({ name, color });
   });
   protected readonly nextDate = computed(() =>
-    getNextDate(this.subscription(), new Date(), this.shop.zone()),
+    getNextDate(this.subscription(), new Date(), this.store.zone()),
   );
 
   protected readonly isCompleted = isCompleted;

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { idListFields, isForRegion } from '../../../common/home.ts';
+import { idFieldByListType, isForRegion } from '../../../common/home.ts';
 import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
 import { readNowAndAfterChanges } from '../page-records/widget-records.service';
@@ -20,7 +20,7 @@ import { WidgetsService } from './widgets.service';
 export class WidgetTilesComponent {
   readonly widgetID = input.required<string>();
   /** Also the name of the collection that contains the records. */
-  readonly listType = input.required<keyof typeof idListFields>();
+  readonly listType = input.required<keyof typeof idFieldByListType>();
   readonly widgetTitle = input('');
   readonly regionId = input('');
 
@@ -37,7 +37,7 @@ export class WidgetTilesComponent {
   private async readTiles(): Promise<void> {
     const listType = this.listType();
     const widget = await this.widgets.getWidgetData(this.widgetID());
-    const ids = widget?.[idListFields[listType]] ?? [];
+    const ids = widget?.[idFieldByListType[listType]] ?? [];
     const records = await Promise.all(
       ids.map((id) => this.widgets.getCBSDataFromId<Tile>(id, listType)),
     );

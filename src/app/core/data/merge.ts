@@ -111,11 +111,11 @@ class Entries {
     private readonly rules: MergeRules,
   ) {
     // If two entries have the same key, the first one counts.
-    this.byKey = new Map(all.toReversed().map((entry) => [keyOf(entry, rules), entry]));
+    this.byKey = new Map(all.toReversed().map((entry) => [entryKey(entry, rules), entry]));
   }
 
   find(entry: unknown): unknown {
-    return this.byKey.get(keyOf(entry, this.rules));
+    return this.byKey.get(entryKey(entry, this.rules));
   }
 
   /** Returns the same entry in another version of the list. A renamed entry is found by its position. */
@@ -151,7 +151,7 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
 const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
   isPlainObject(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
 
-const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
+const entryKey = (entry: unknown, { keys = [] }: MergeRules): string => {
   if (!isPlainObject(entry)) return textOf(entry);
   const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
   return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);

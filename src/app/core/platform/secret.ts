@@ -2,21 +2,21 @@ import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './br
 
 type Purpose = 'push' | 'sign-in';
 
-const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
+const storageKeyOf = (purpose: Purpose) => `local-${purpose}-secret`;
 
 /**
  * Returns a random secret that is stored in this browser. The local server accepts it for push notifications and social sign-in,
  * where a real phone has its own credentials.
  */
 export function browserSecret(purpose: Purpose): string {
-  const key = keyOf(purpose);
+  const key = storageKeyOf(purpose);
   const secret = readBrowserMemory(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
   writeBrowserMemory(key, secret);
   return secret;
 }
 
 export function forgetBrowserSecret(purpose: Purpose): void {
-  const key = keyOf(purpose);
+  const key = storageKeyOf(purpose);
   deleteBrowserMemory(key);
   // Notify this tab, too, because the browser sends this event only to other tabs.
   dispatchEvent(new StorageEvent('storage', { key }));
@@ -25,7 +25,7 @@ export function forgetBrowserSecret(purpose: Purpose): void {
 /** Calls `then` when this tab or another one forgets the secret. */
 export function onSecretForgotten(purpose: Purpose, then: () => void): void {
   const hear = ({ key, newValue }: StorageEvent) => {
-    if (key !== keyOf(purpose) || newValue) return;
+    if (key !== storageKeyOf(purpose) || newValue) return;
     removeEventListener('storage', hear);
     then();
   };

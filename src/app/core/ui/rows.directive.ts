@@ -26,7 +26,7 @@ const areSame = (some: unknown[], others: unknown[]) =>
 @Component({
   selector: 'app-block',
   template: `
-    @for (row of rows(); track list.keyOf(row)) {
+    @for (row of rows(); track list.trackingKey(row)) {
       <ng-container [ngTemplateOutlet]="list.row" [ngTemplateOutletContext]="{ $implicit: row }" />
     }
   `,
@@ -78,7 +78,7 @@ export class RowsDirective<T> {
     });
   }
 
-  keyOf(row: T): unknown {
+  trackingKey(row: T): unknown {
     const key = this.appRowsBy() ?? ('id' as keyof T);
     return row[key] ?? row;
   }

@@ -18,7 +18,7 @@ import type { PayableOrder } from '../payable-order';
 /** The customer's choice of a delivery time. Starts with the time chosen at checkout. */
 export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   private readonly rules = new AsyncValue(async () => {
     const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
     const limits = canChooseDeliveryTime(settings)
@@ -30,7 +30,7 @@ export class DeliveryChoice {
     () => this.rules.value()?.settings ?? {},
   );
   private readonly days = computed(() =>
-    availableDeliveryDays(this.settings(), this.shop.now(), this.rules.value()?.limits, {
+    availableDeliveryDays(this.settings(), this.store.now(), this.rules.value()?.limits, {
       day: this.isReserved() ? this.earlierDay() : undefined,
       time: this.earlierTime(),
     }),
@@ -42,7 +42,7 @@ export class DeliveryChoice {
 
   // Compared by value, because the order may be updated while its customer is choosing, which must not reset the choice.
   private readonly earlierDay = computed(() => {
-    const date = this.shop.dayOf(this.order()?.scheduledDate);
+    const date = this.store.dayOf(this.order()?.scheduledDate);
     return date && timeSlotDayId(date);
   });
   private readonly earlierTime = computed(
@@ -139,9 +139,9 @@ export class DeliveryChoice {
 
   /** Whether the time that was agreed earlier has passed. */
   isOver(): boolean {
-    const date = this.isDelivered() && this.shop.dayOf(this.order()?.scheduledDate);
+    const date = this.isDelivered() && this.store.dayOf(this.order()?.scheduledDate);
     if (!date) return false;
-    return isDeliveryTimeOver(toLocalTime(date), this.earlierTime(), toLocalTime(this.shop.now()));
+    return isDeliveryTimeOver(toLocalTime(date), this.earlierTime(), toLocalTime(this.store.now()));
   }
 
   /**

@@ -40,7 +40,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
   private readonly users = inject(UserService);
   private readonly functions = inject(ServerFunctions);
   private readonly pages = inject(GatewayPages);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   isOffered({ active, id }: RazorpaySettings): boolean {
     return active === true && Boolean(id);
@@ -74,7 +74,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
         key,
         order_id,
         amount: toSmallestUnit(amount, currency),
-        name: this.shop.name(),
+        name: this.store.name(),
         image,
         prefill: {
           method,

@@ -22,14 +22,14 @@ import {
   storefrontOutline,
   cashOutline,
 } from 'ionicons/icons';
-import { type MenuEntry, type MenuFacts, type MenuGroup, screenNameOf } from './menu-entry';
+import { type MenuContext, type MenuEntry, type MenuGroup, screenNameOf } from './menu-entry';
 
 /** Needs no permission, because everybody may open the store's home page. */
 const shopRoute = 'tabs/tabs/shop-categories';
 
 /** Returns the side menu of administrators. Managers get only the screens that they may open. */
-export function adminEntries(facts: MenuFacts): MenuGroup[] {
-  const { membership, priceReqFeature, subscriptionFeature } = facts.environment;
+export function adminEntries(context: MenuContext): MenuGroup[] {
+  const { membership, priceReqFeature, subscriptionFeature } = context.environment;
   const groups: MenuGroup[] = [
     [
       {
@@ -65,8 +65,8 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
       {
         label: 'SIDEMENU.settings',
         icon: settingsOutline,
-        below: storeSettings(facts),
-        when: facts.isAdmin,
+        below: storeSettings(context),
+        when: context.isAdmin,
       },
     ],
     [
@@ -104,7 +104,7 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
         icon: shareSocialOutline,
         glyph: 'share-1',
         action: 'share',
-        when: facts.has.appUrl,
+        when: context.has.appUrl,
       },
       {
         label: 'SIDEMENU.languages',
@@ -117,7 +117,7 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
         icon: repeatOutline,
         glyph: 'null-4',
         route: 'product-subscriptions',
-        when: subscriptionFeature || facts.has.subscriptions,
+        when: subscriptionFeature || context.has.subscriptions,
       },
       {
         label: 'SIDEMENU.price_requests',
@@ -144,14 +144,14 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
   ];
   return groups.map((group) =>
     group.filter(
-      ({ route }) => !route || route === shopRoute || facts.mayOpen(screenNameOf(route)),
+      ({ route }) => !route || route === shopRoute || context.mayOpen(screenNameOf(route)),
     ),
   );
 }
 
 /** Returns the entries of the store's settings. Those of a feature are left out while the store doesn't have it. */
-function storeSettings(facts: MenuFacts): MenuEntry[] {
-  const { appointmentFeature, multiRegion, multiVendor, referralFeature } = facts.environment;
+function storeSettings(context: MenuContext): MenuEntry[] {
+  const { appointmentFeature, multiRegion, multiVendor, referralFeature } = context.environment;
   return [
     { label: 'SIDEMENU.store_settings', route: 'admin-settings' },
     { label: 'SIDEMENU.payment_settings', route: 'admin-payment-settings' },
@@ -169,7 +169,7 @@ function storeSettings(facts: MenuFacts): MenuEntry[] {
     {
       label: 'ADMIN_APPOINTMENTS.header_text',
       route: 'admin-appointments',
-      when: appointmentFeature || facts.has.appointments,
+      when: appointmentFeature || context.has.appointments,
     },
   ];
 }

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { logoFacebook, logoInstagram, logoWhatsapp, logoYoutube } from 'ionicons/icons';
 import { accountNumber } from '../../../../common/phone-number.ts';
 import { appVersion } from '../../core/platform/device';
-import type { MenuFacts } from './menu-entry';
+import type { MenuContext } from './menu-entry';
 
 /**
  * The bottom of the side menu, the same for all roles: the store's social media, the button to sign out, and the app's version.
@@ -19,7 +19,7 @@ import type { MenuFacts } from './menu-entry';
         </button>
       }
     </nav>
-    @if (facts().isSignedIn) {
+    @if (context().isSignedIn) {
       <button class="link" (click)="leave.emit()">{{ 'SIDEMENU.logout' | translate }}</button>
     }
     <p class="fine">{{ appVersionNumber.value() }}</p>
@@ -28,13 +28,13 @@ import type { MenuFacts } from './menu-entry';
   imports: [IonIcon, TranslatePipe],
 })
 export class CommonLinksComponent {
-  readonly facts = input.required<MenuFacts>();
+  readonly context = input.required<MenuContext>();
   readonly opened = output<string | undefined>();
   readonly leave = output();
 
   protected readonly appVersionNumber = resource({ loader: appVersion });
   protected readonly socialLinks = computed(() => {
-    const { facebookUrl, instagramUrl, youtubeUrl, whatsappNumber } = this.facts().shop;
+    const { facebookUrl, instagramUrl, youtubeUrl, whatsappNumber } = this.context().store;
     return [
       { name: 'Facebook', url: facebookUrl, icon: logoFacebook },
       { name: 'Instagram', url: instagramUrl, icon: logoInstagram },
@@ -45,7 +45,7 @@ export class CommonLinksComponent {
 
   protected async open({ name, url = '' }: { name: string; url?: string }): Promise<void> {
     if (name !== 'WhatsApp') return this.opened.emit(url);
-    const { defaultCountryCode } = this.facts().environment;
+    const { defaultCountryCode } = this.context().environment;
     const number = (await accountNumber(url, defaultCountryCode)) || defaultCountryCode + url;
     this.opened.emit(`https://wa.me/${number}`);
   }

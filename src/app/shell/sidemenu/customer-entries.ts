@@ -26,14 +26,14 @@ import {
   timeOutline,
   walletOutline,
 } from 'ionicons/icons';
-import type { MenuFacts, MenuGroup } from './menu-entry';
+import type { MenuContext, MenuGroup } from './menu-entry';
 
 /** Returns the side menu of customers and guests. */
-export function customerEntries(facts: MenuFacts): MenuGroup[] {
-  const { appointmentFeature, membership, referralFeature } = facts.environment;
-  const { externalContact, storePhone } = facts.shop;
-  const signedIn = facts.isSignedIn;
-  const invites = signedIn && facts.has.referral;
+export function customerEntries(context: MenuContext): MenuGroup[] {
+  const { appointmentFeature, membership, referralFeature } = context.environment;
+  const { externalContact, storePhone } = context.store;
+  const signedIn = context.isSignedIn;
+  const invites = signedIn && context.has.referral;
   return [
     [
       { label: 'SIDEMENU.home', icon: homeOutline, route: 'tabs/tabs/shop-categories' },
@@ -51,7 +51,7 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
         icon: constructOutline,
         glyph: 'accept',
         route: 'user-services',
-        when: signedIn && facts.has.services,
+        when: signedIn && context.has.services,
       },
       {
         label: 'SIDEMENU.barcode_scanner',
@@ -85,14 +85,14 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
             icon: walletOutline,
             glyph: 'wallet',
             route: 'user-wallet',
-            when: facts.has.wallet,
+            when: context.has.wallet,
           },
           {
             label: 'SIDEMENU.my_subscriptions',
             icon: repeatOutline,
             glyph: 'order',
             route: 'user-subscriptions',
-            when: facts.has.subscriptions,
+            when: context.has.subscriptions,
           },
           {
             label: 'SIDEMENU.my_addresses',
@@ -112,7 +112,7 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
             icon: bicycleOutline,
             glyph: 'delivery-truck',
             route: 'pick-and-drop',
-            when: facts.has.parcels,
+            when: context.has.parcels,
           },
           {
             label: 'SIDEMENU.my_bookings',
@@ -124,7 +124,7 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
             label: 'APPOINTMENT_BOOKINGS.header_text',
             icon: timeOutline,
             route: 'appointment-bookings',
-            when: appointmentFeature || facts.has.appointments,
+            when: appointmentFeature || context.has.appointments,
           },
           { label: 'SIDEMENU.profile', icon: personOutline, glyph: 'null-24', route: 'profile' },
         ],
@@ -140,7 +140,7 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
       },
       {
         label: 'SIDEMENU.call',
-        name: facts.shopName,
+        name: context.storeName,
         icon: callOutline,
         glyph: 'telephone',
         action: 'call',
@@ -153,14 +153,14 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
         icon: helpCircleOutline,
         glyph: 'accept',
         route: 'faq',
-        when: facts.has.questions,
+        when: context.has.questions,
       },
       {
         label: 'SIDEMENU.share',
         icon: shareSocialOutline,
         glyph: 'share',
         action: 'share',
-        when: facts.has.appUrl && !invites,
+        when: context.has.appUrl && !invites,
       },
       {
         label: 'SIDEMENU.share_and_earn',

@@ -2,15 +2,15 @@ import type { Environment } from '../../core/config.service';
 import type { StoreSettings } from '../../settings/store-settings';
 
 /** The data that the entries of the side menu depend on. */
-export interface MenuFacts {
+export interface MenuContext {
   environment: Environment;
   isSignedIn: boolean;
   /** True for administrators, false for managers. */
   isAdmin: boolean;
   /** Whether this member of the staff may open a screen. */
   mayOpen: (screen: string) => boolean;
-  shop: StoreSettings;
-  shopName: string;
+  store: StoreSettings;
+  storeName: string;
   /** Features that the store offers, or that this user still needs. */
   has: Partial<Record<StoreFeature, boolean>>;
 }

@@ -49,8 +49,8 @@ import { customerEntries } from './customer-entries';
 import { FeatureUse } from './feature-use.service';
 import {
   type MenuAction,
+  type MenuContext,
   type MenuEntry,
-  type MenuFacts,
   type MenuGroup,
   screenNameOf,
 } from './menu-entry';
@@ -59,7 +59,7 @@ import { Store } from '../../settings/store.service';
 
 const logged = loggedAs('sidemenu-page');
 
-const entriesOf: Record<UserRole, (facts: MenuFacts) => MenuGroup[]> = {
+const entriesOf: Record<UserRole, (context: MenuContext) => MenuGroup[]> = {
   user: customerEntries,
   admin: adminEntries,
   manager: adminEntries,
@@ -150,24 +150,24 @@ export class SidemenuPage {
   protected readonly unread = inject(UnreadMessages);
   private readonly managerPermissions = signal<string[]>([]);
 
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   /** The URL of this app in the phone's app store. */
   private readonly appUrl = signal('');
   protected readonly brands = signal<Brand[]>([]);
-  private readonly has = signal<MenuFacts['has']>({});
+  private readonly has = signal<MenuContext['has']>({});
 
-  protected readonly facts = computed<MenuFacts>(() => ({
+  protected readonly context = computed<MenuContext>(() => ({
     environment: this.environment,
     has: this.has(),
     isAdmin: this.role() === 'admin',
     isSignedIn: this.isSignedIn(),
     mayOpen: (screen) => this.checkPagePermission(screen),
-    shop: this.shop.settings(),
-    shopName: this.shop.name(),
+    store: this.store.settings(),
+    storeName: this.store.name(),
   }));
   protected readonly title = computed(() => titleOf[this.role()]);
   protected readonly groups = computed(() => {
-    const groups = entriesOf[this.role()](this.facts());
+    const groups = entriesOf[this.role()](this.context());
     return groups.map((group) => this.offered(group)).filter((group) => group.length > 0);
   });
   /** The label of the entry that is expanded. */
@@ -284,7 +284,7 @@ export class SidemenuPage {
   private readonly actions: Record<MenuAction, () => void> = {
     call: () => void this.callAdmin(),
     chat: () => void this.goToChat(),
-    contact: () => this.openLink(this.shop.settings().externalContact?.link),
+    contact: () => this.openLink(this.store.settings().externalContact?.link),
     scan: () => this.openBarcodeScanner(),
     share: () => void this.shareApp(),
   };
@@ -326,14 +326,14 @@ export class SidemenuPage {
 
   @logged()
   async callAdmin(): Promise<void> {
-    await dial(this.shop.settings().storePhone ?? '');
+    await dial(this.store.settings().storePhone ?? '');
   }
 
   async shareApp(): Promise<void> {
     void this.close();
     const { appSharingImg } = this.environment;
     await this.sharing.socialShare(
-      `${this.shop.name()} link:`,
+      `${this.store.name()} link:`,
       '',
       appSharingImg,
       this.appUrl(),

@@ -8,10 +8,10 @@ import {
   settingsOutline,
   storefrontOutline,
 } from 'ionicons/icons';
-import type { MenuFacts, MenuGroup } from './menu-entry';
+import type { MenuContext, MenuGroup } from './menu-entry';
 
 /** Returns the side menu of vendors. */
-export const vendorEntries = (facts: MenuFacts): MenuGroup[] => [
+export const vendorEntries = (context: MenuContext): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: receiptOutline, route: 'tabs/tabs/vendor-orders' },
     { label: 'SIDEMENU.booking_orders', icon: calendarOutline, route: 'vendor-booking-orders' },
@@ -29,10 +29,10 @@ export const vendorEntries = (facts: MenuFacts): MenuGroup[] => [
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
     {
       label: 'SIDEMENU.call',
-      name: facts.shopName,
+      name: context.storeName,
       icon: callOutline,
       action: 'call',
-      when: Boolean(facts.shop.storePhone),
+      when: Boolean(context.store.storePhone),
     },
   ],
 ];

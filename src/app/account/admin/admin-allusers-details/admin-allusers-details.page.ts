@@ -107,7 +107,7 @@ export default class AdminAllusersDetailsPage {
   private readonly orderStatus = inject(OrderStatusService);
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   private readonly wallet = inject(WalletService);
   protected readonly actions = inject(PersonActions);
   private readonly environment = inject(ConfigService).environment;
@@ -132,7 +132,9 @@ export default class AdminAllusersDetailsPage {
   });
 
   /** The store's own question in the sign-up form. The user's record has the answer. */
-  protected readonly signUpQuestion = computed(() => this.shop.settings().loginPopup?.custom?.name);
+  protected readonly signUpQuestion = computed(
+    () => this.store.settings().loginPopup?.custom?.name,
+  );
 
   protected readonly sections = sections;
   protected readonly section = signal(sections[this.opened?.['activeTabIndex'] ?? 0]);

@@ -122,7 +122,7 @@ export default class UserCartPage {
   private readonly prompt = inject(NumberPrompt);
   private readonly nav = inject(NavController);
   private readonly settings = inject(AdminSettingsService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   protected readonly cartTotalPrice = computed(() =>
     this.cartLines.getCartPrice(this.cart.cartProducts()),
@@ -258,7 +258,7 @@ export default class UserCartPage {
     const lines = this.shown();
     const isQuotation = this.segment() === 'quotation';
     const closed =
-      isQuotation || !this.cartTotalPrice() ? undefined : this.shop.closedText(this.labels);
+      isQuotation || !this.cartTotalPrice() ? undefined : this.store.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     const issue = isQuotation
       ? findLineIssue(lines)

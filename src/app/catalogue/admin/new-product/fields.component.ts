@@ -20,7 +20,7 @@ import type { Deal } from '../../../../../common/line-price.ts';
 import type { ProductColor } from '../../../../../common/records.ts';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
-import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
+import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { RichTextComponent } from '../../../core/forms/rich-text.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
@@ -55,7 +55,7 @@ type Subscription = NonNullable<Product['subscription']>;
     IonSelect,
     IonSelectOption,
     IonToggle,
-    MomentFieldComponent,
+    DateTimeFieldComponent,
     NumberFieldComponent,
     PricesComponent,
     RichTextComponent,

@@ -1,6 +1,6 @@
 import { computed, inject, signal } from '@angular/core';
 import {
-  hasRoomForPictures,
+  arePicturesWithinLimit,
   maxPicturesPerLine,
   maxPicturesPerOrder,
 } from '../../../../../common/line-pictures.ts';
@@ -71,7 +71,7 @@ export class Attachments {
         const lines = this.checkout
           .products()
           .map((line) => ({ commentImgs: list[line.productId] }));
-        if (!hasRoomForPictures(lines))
+        if (!arePicturesWithinLimit(lines))
           return this.tellMost(
             own.length < maxPicturesPerLine ? maxPicturesPerOrder : maxPicturesPerLine,
           );

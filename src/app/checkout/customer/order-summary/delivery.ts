@@ -63,11 +63,11 @@ export interface ChosenDelivery {
 /** The types of delivery, days and time slots that the store offers for this order, and the customer's choice. */
 export class DeliveryChoices {
   private readonly service = inject(DeliverySettingsService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   private readonly storeSettings = signal<DeliveryChoiceRules>({});
   /** The time in the store for which this screen shows what is offered. */
-  readonly now = signal(this.shop.now());
+  readonly now = signal(this.store.now());
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
   private readonly options = signal<CustomDeliveryOption[]>([]);
 
@@ -192,7 +192,7 @@ export class DeliveryChoices {
   /** Leaves out what it is too late for by now. Returns whether the screen therefore shows another delivery. */
   readTime(): boolean {
     const before = JSON.stringify(this.orderFields());
-    this.now.set(this.shop.now());
+    this.now.set(this.store.now());
     return JSON.stringify(this.orderFields()) !== before;
   }
 

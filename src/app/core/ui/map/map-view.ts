@@ -14,7 +14,7 @@ export interface MapRoute {
 }
 
 /** "none" means that no road leads there. */
-export type RouteResult = 'drawn' | 'none' | 'failed';
+export type RouteOutcome = 'drawn' | 'none' | 'failed';
 
 /** The functions of a map that the app uses. Google's map and the local one both implement them. */
 export interface MapView {
@@ -28,7 +28,7 @@ export interface MapView {
    */
   pin(at: LatLng, text: string[]): void;
   /** Replaces the previous route. */
-  drawRoute(route: MapRoute): Promise<RouteResult>;
+  drawRoute(route: MapRoute): Promise<RouteOutcome>;
   close(): void;
 }
 

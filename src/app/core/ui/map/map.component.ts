@@ -16,7 +16,7 @@ import { ConfigService } from '../../config.service';
 import { LabelService } from '../../language/label.service';
 import { LogglyLoggerService } from '../../loggly-logger.service';
 import type { LatLng } from '../../platform/position';
-import type { MapMark, MapOptions, MapRoute, MapView, RouteResult } from './map-view';
+import type { MapMark, MapOptions, MapRoute, MapView, RouteOutcome } from './map-view';
 import { openLocalMap } from './local-map';
 
 /** A map that fills the element around it: Google's if the store has a key for it, otherwise a plain one of our own. */
@@ -42,7 +42,7 @@ export class MapComponent {
   readonly pinText = input<string[]>([]);
   readonly route = input<MapRoute>();
   /** Emits for each route whether it could be drawn. */
-  readonly routeAnswer = output<RouteResult>();
+  readonly routeAnswer = output<RouteOutcome>();
 
   private readonly map = signal<MapView | undefined>(undefined);
   private hasFitted = false;

@@ -20,7 +20,7 @@ import { formValues } from '../../../core/forms/form-values';
 import { FormWarningComponent } from '../../../core/forms/form-warning.component';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
-import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
+import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -84,7 +84,7 @@ const newCoupon: CouponForm = {
     IonLabel,
     IonList,
     IonListHeader,
-    MomentFieldComponent,
+    DateTimeFieldComponent,
     NumberFieldComponent,
     PageHeaderComponent,
     SaveBarComponent,
@@ -98,10 +98,10 @@ export default class AddCouponCodesPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   protected readonly environment = inject(ConfigService).environment;
-  protected readonly minDate = formatForRecord(this.shop.now(), 'YYYY-MM-DD');
+  protected readonly minDate = formatForRecord(this.store.now(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
@@ -121,7 +121,7 @@ export default class AddCouponCodesPage {
   }
 
   private opened(): CouponForm {
-    const lastDay = this.shop.dayOf(this.editCodeData?.validUpto);
+    const lastDay = this.store.dayOf(this.editCodeData?.validUpto);
     return {
       ...formValues(newCoupon, this.editCodeData),
       validUpto: lastDay ? toLocalDateString(lastDay) : '',

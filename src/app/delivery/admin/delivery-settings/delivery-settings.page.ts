@@ -20,7 +20,7 @@ import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { LabelService } from '../../../core/language/label.service';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
-import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
+import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -56,7 +56,7 @@ import { SlotsComponent } from './slots.component';
     IonListHeader,
     IonSearchbar,
     ListEndComponent,
-    MomentFieldComponent,
+    DateTimeFieldComponent,
     NumberFieldComponent,
     PageHeaderComponent,
     SaveBarComponent,
@@ -74,7 +74,7 @@ export default class DeliverySettingsPage {
   private readonly labels = inject(LabelService);
   private readonly service = inject(DeliverySettingsService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   private readonly environment = inject(ConfigService).environment;
   protected readonly currencyCode = this.environment.currencyCode;
@@ -87,7 +87,7 @@ export default class DeliverySettingsPage {
     { keys: ['pincode'], whole: ['deliveryByWeight'] },
   );
   protected readonly form = this.settings.values;
-  protected readonly storeAddress = computed(() => this.shop.settings().storeAddress);
+  protected readonly storeAddress = computed(() => this.store.settings().storeAddress);
   /** Whether the store's location is known. Distances are measured from there. */
   protected readonly hasPosition = computed(() => {
     const { lat, lng } = this.storeAddress() ?? {};
@@ -136,7 +136,7 @@ export default class DeliverySettingsPage {
       ...toDeliverySettings(form),
       isDeliverySchedule: true,
     });
-    this.days.set(availableDeliveryDays(rules, this.shop.now()));
+    this.days.set(availableDeliveryDays(rules, this.store.now()));
   }
 
   protected chooseDays(deliveryDays: string[]): void {

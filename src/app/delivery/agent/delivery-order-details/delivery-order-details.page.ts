@@ -24,7 +24,7 @@ import { OrderTimelineComponent } from '../../../orders/order-timeline/order-tim
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
-import { OrderSteps } from '../../../orders/order-steps.service';
+import { OrderStepService } from '../../../orders/order-step.service';
 import { DeliveryService } from '../../delivery.service';
 import { HandOverComponent } from './hand-over.component';
 import { HeaderComponent } from './header.component';
@@ -60,7 +60,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
-  protected readonly steps = inject(OrderSteps);
+  protected readonly steps = inject(OrderStepService);
   private readonly environment = inject(ConfigService).environment;
 
   private readonly orderDocId = routeParam('orderDocId');

@@ -9,7 +9,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { Session } from '../../../core/session';
 import { AgentChoice } from '../../../orders/agent-choice.directive';
 import type { StoredOrder } from '../../../orders/order';
-import { OrderSteps } from '../../../orders/order-steps.service';
+import { OrderStepService } from '../../../orders/order-step.service';
 
 /** Lets agents hand their order to a colleague, or take over one that has no agent. */
 @Component({
@@ -51,7 +51,7 @@ import { OrderSteps } from '../../../orders/order-steps.service';
 export class HandOverComponent {
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
   readonly agents = input.required<DeliveryAgent[]>();

@@ -33,7 +33,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { OrderCustomerService } from '../../order-customer.service';
 import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { AddressFieldsComponent } from './address-fields.component';
 import { CustomerSearchComponent } from './customer-search.component';
@@ -75,7 +75,7 @@ export default class CreateOrderPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
-  private readonly orderSteps = inject(OrderSteps);
+  private readonly orderSteps = inject(OrderStepService);
   private readonly shared = inject(SharedService);
   private readonly environment = inject(ConfigService).environment;
 

@@ -10,7 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { DeliveryAgent } from '../../../account/user';
 import { AgentChoice } from '../../agent-choice.directive';
 import { type StoredOrder, isInProgress } from '../../order';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 
 /** The delivery agent of an order, whom staff can choose here. */
 @Component({
@@ -31,7 +31,7 @@ import { OrderSteps } from '../../order-steps.service';
 })
 export class DeliveryAgentComponent {
   private readonly nav = inject(NavController);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
   /** Undefined until the agents have loaded. */

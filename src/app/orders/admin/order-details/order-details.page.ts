@@ -35,7 +35,7 @@ import { PriceDetailsComponent } from '../../price-details/price-details.compone
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { TransferComponent, transferConfirmation } from '../../../payment/transfer.component';
 import { OrderStatusService } from '../../order-status.service';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 import { DeliveryAgentComponent } from './delivery-agent.component';
 import { DeliveryComponent } from './delivery.component';
@@ -92,7 +92,7 @@ export default class OrderDetailsPage {
   private readonly refunds = inject(Refunds);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
-  protected readonly steps = inject(OrderSteps);
+  protected readonly steps = inject(OrderStepService);
   private readonly users = inject(UserService);
 
   /** The visible number, not the document's id. */

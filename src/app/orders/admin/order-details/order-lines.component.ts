@@ -15,7 +15,7 @@ import { EditOrderButtonComponent } from '../../edit-order-button.component';
 import { LineCommentComponent } from '../../line-comment.component';
 import { type OrderLine, type StoredOrder, linePrice, notStartedReason } from '../../order';
 import { OrderLineComponent } from '../../order-line.component';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import { getVendorStatusColor } from '../../order-vendor';
 import { isPaidSubscriptionOrMembership } from '../../unavailable-units';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
@@ -46,7 +46,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 })
 export class OrderLinesComponent {
   private readonly nav = inject(NavController);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   readonly order = input.required<StoredOrder>();
   /** Whether the user may open the products in the editor. */

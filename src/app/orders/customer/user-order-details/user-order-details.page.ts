@@ -31,7 +31,7 @@ import { OrderRecordsService } from '../../order-records.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { OrderRating, StoredOrder } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import { OrderStateComponent } from './order-state-text.component';
 import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
@@ -65,7 +65,7 @@ export default class UserOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
 
   /** Set if the order was only just placed and may have no visible number yet. All others are opened by that number. */
   private readonly orderDocId = routeParam('orderDocId');

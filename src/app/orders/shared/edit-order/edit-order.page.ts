@@ -19,7 +19,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { LastItemConfirmation } from '../../last-item-confirmation';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import { isPaidSubscriptionOrMembership } from '../../unavailable-units';
 import { LinePackComponent } from '../../line-pack.component';
 
@@ -66,7 +66,7 @@ export default class EditOrderPage implements OnInit {
     const { unavailablePrice } = recalculateAmounts(order, { unavailable: this.unavailable() });
     return roundToCents(unavailablePrice - (order.unavailablePrice ?? 0));
   });
-  private readonly steps = inject(OrderSteps);
+  private readonly steps = inject(OrderStepService);
   private readonly conflicts = new ConflictWatcher(
     (gone) => this.steps.follow(this.order(), 'takeOff', gone),
     () => this.closeModal(),

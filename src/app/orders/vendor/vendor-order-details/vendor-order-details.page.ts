@@ -29,7 +29,7 @@ import { LineCommentComponent } from '../../line-comment.component';
 import { type StoredOrder, hasEndedEarly, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderLineComponent } from '../../order-line.component';
-import { OrderSteps } from '../../order-steps.service';
+import { OrderStepService } from '../../order-step.service';
 import type { VendorProgress } from '../../../../../common/vendor-step.ts';
 import { getVendorStatusColor } from '../../order-vendor';
 import { VendorService } from '../../../vendors/vendor.service';
@@ -88,7 +88,7 @@ export default class VendorOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly service = inject(VendorOrdersService);
   private readonly shared = inject(SharedService);
-  protected readonly steps = inject(OrderSteps);
+  protected readonly steps = inject(OrderStepService);
   private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
   protected readonly environment = inject(ConfigService).environment;

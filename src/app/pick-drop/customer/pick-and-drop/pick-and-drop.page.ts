@@ -95,7 +95,7 @@ export default class PickAndDropPage {
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   private readonly wallet = inject(WalletService);
 
   protected readonly ends: End[] = ['pickup', 'drop'];
@@ -211,7 +211,7 @@ export default class PickAndDropPage {
     const parcel = this.obj();
     const { pickup, drop, delivery } = parcel;
     if (!pickup.address || !drop.address) return this.tell('provide_both_pickup_drop');
-    const closed = this.shop.closedText(this.labels);
+    const closed = this.store.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     if (this.terms.value()!.balance < delivery.cost) {
       return this.shared.presentAlert(this.labels.text('PICK_AND_DROP.recharge_wallet'));

@@ -21,7 +21,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { MapComponent } from '../../../core/ui/map/map.component';
-import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
+import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import type { LatLng } from '../../../core/platform/position';
@@ -55,7 +55,7 @@ import type { PickDropAddress, PickDropMapResult } from '../../pick-drop-order';
     IonList,
     MapComponent,
     ModalHeaderComponent,
-    MomentFieldComponent,
+    DateTimeFieldComponent,
     NumberFieldComponent,
     TextFieldComponent,
     TranslatePipe,

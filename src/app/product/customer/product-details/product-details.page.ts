@@ -72,7 +72,7 @@ export default class ProductDetailsPage {
   private readonly options = inject(ProductOptionsService);
   private readonly ratingService = inject(RatingService);
   private readonly session = inject(Session);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
   private readonly sharedNew = inject(SharedNewService);
   private readonly vendors = inject(VendorService);
 
@@ -198,7 +198,7 @@ export default class ProductDetailsPage {
   private countdown(): void {
     const { dealActive, deal } = this.data() ?? {};
     const running =
-      dealActive && findRunningDeal(deal, this.session.uid(), new Date(), this.shop.zone());
+      dealActive && findRunningDeal(deal, this.session.uid(), new Date(), this.store.zone());
     const dealTime = (running && running.dealTime) || '';
     const hasEnded = this.dealTime() && !dealTime;
     this.dealTime.set(spelledOut(dealTime));

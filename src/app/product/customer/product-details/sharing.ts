@@ -27,7 +27,7 @@ export class ProductSharing {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly sharing = inject(SharingService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   readonly isProductSharing = () => this.environment.productSharing;
 
@@ -69,7 +69,7 @@ export class ProductSharing {
     const { dynamicLink } = shown.product;
     if (!dynamicLink)
       return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.product_sharing_error'));
-    const store = this.shop.name();
+    const store = this.store.name();
     await this.sharing.socialShare(
       `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.goods(shown, store)}\n`,
       this.labels.text('PRODUCT_DETAILS.check_this_out', { store }),

@@ -50,7 +50,7 @@ export default class UserReferralPage {
   private readonly sharing = inject(SharingService);
   private readonly users = inject(UserService);
   private readonly environment = inject(ConfigService).environment;
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   /** Null if the store has no referral settings. */
   protected readonly settings = new AsyncValue(
@@ -92,7 +92,7 @@ export default class UserReferralPage {
     const link = this.referralLink() || (await this.makeLink());
     if (!link) return;
     const { appSharingImg } = this.environment;
-    const offer = { store: this.shop.name(), amount: friendCashback };
+    const offer = { store: this.store.name(), amount: friendCashback };
     const message = this.labels.text('USER_REFERRAL.hey_msg', offer);
     const subject = this.labels.text('USER_REFERRAL.refer_subject', offer);
     await this.sharing.socialShare(message, subject, appSharingImg, link, 'all');

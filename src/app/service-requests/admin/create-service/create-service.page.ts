@@ -17,7 +17,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
 import type { StoredImage } from '../../../core/forms/image-upload';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
-import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
+import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -50,7 +50,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
     IonList,
     IonListHeader,
     IonTextarea,
-    MomentFieldComponent,
+    DateTimeFieldComponent,
     NumberFieldComponent,
     PageHeaderComponent,
     RegionChoiceComponent,

@@ -69,12 +69,12 @@ export default class ServiceResponsePage {
   private readonly pictures = inject(PicturePicker);
   private readonly service = inject(ServicesFeatureService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Store);
+  private readonly store = inject(Store);
 
   protected readonly serviceData?: ServiceOffering =
     inject(Router).currentNavigation()?.extras.state?.['serviceData'];
   protected readonly schedule = this.serviceData?.schedule ?? noSchedule;
-  protected readonly scheduledDates = selectableDays(this.schedule, this.shop.now());
+  protected readonly scheduledDates = selectableDays(this.schedule, this.store.now());
 
   protected readonly response = signal('');
   protected readonly date = signal<Date | null>(null);
@@ -124,7 +124,7 @@ export default class ServiceResponsePage {
       status: 'Pending' as const,
       serviceId: this.serviceData.id,
       attachments: [],
-      schedule: { date: date && this.shop.momentOf(date), time: this.time() },
+      schedule: { date: date && this.store.momentOf(date), time: this.time() },
     };
     const send = () => this.service.submitResponse(this.edit, request, this.responseImgs());
     if (

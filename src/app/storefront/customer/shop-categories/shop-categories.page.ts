@@ -109,7 +109,7 @@ export default class ShopCategoriesPage {
   private readonly widgets = inject(WidgetsService);
 
   private readonly greeting = new PromoGreeting();
-  protected readonly shop = inject(Store);
+  protected readonly store = inject(Store);
   /** The sections, and the customer's region if the store uses regions. */
   protected readonly page = new AsyncValue(async () => {
     const [sections, { regionId }] = await Promise.all([

@@ -11,7 +11,7 @@ import { Store } from '../settings/store.service';
 import type { StoredOrder } from './order';
 import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
-import { OrderSteps } from './order-steps.service';
+import { OrderStepService } from './order-step.service';
 
 it.each<[string, object, plans: boolean, may: boolean]>([
   ['goods', {}, false, true],
@@ -54,7 +54,7 @@ it.each<[string, object, plans: boolean, may: boolean]>([
     payment: { completed: false, mode: null },
     ...more,
   } as unknown as StoredOrder;
-  const steps = TestBed.inject(OrderSteps);
+  const steps = TestBed.inject(OrderStepService);
   await steps.load();
   expect([steps.may(order, 'noteCash'), steps.may(order, 'Delivered')]).toEqual([may, may]);
 });

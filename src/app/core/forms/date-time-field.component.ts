@@ -6,7 +6,7 @@ import { formatForRecord, showDate, timeOn, toDate, toLocalDateString } from '..
 
 /** A form's row for a date or a time of day, chosen with the phone's own picker. */
 @Component({
-  selector: 'app-moment-field',
+  selector: 'app-date-time-field',
   template: `
     <ion-item [disabled]="disabled()">
       <ion-label>
@@ -44,7 +44,7 @@ import { formatForRecord, showDate, timeOn, toDate, toLocalDateString } from '..
   `,
   imports: [IonItem, IonLabel, TranslatePipe],
 })
-export class MomentFieldComponent {
+export class DateTimeFieldComponent {
   readonly kind = input.required<'date' | 'time'>();
   readonly caption = input.required<string>();
   readonly disabled = input(false);
