@@ -1,6 +1,6 @@
 // Types and rules for booking a service, shared by the app and the server.
 import type { AddonSet } from './add-ons.ts';
-import { dayInMs, startOfDay, minuteInMs, type TimeSpan, timesOf } from './clock.ts';
+import { dayInMs, startOfDay, minuteInMs, type TimeSpan, startAndEndOf } from './clock.ts';
 import { roundToCents } from './money.ts';
 import {
   isManualTransfer,
@@ -31,7 +31,7 @@ export function fitsIntoSlot(
   now: number,
   { kind, duration = {} }: { kind: BookingKind; duration?: Duration },
 ): boolean {
-  const { start, end } = timesOf(slot);
+  const { start, end } = startAndEndOf(slot);
   const { months = 0, days = 0, hours = 0, minutes = 0 } = duration;
   const length = (months * 30 + days) * dayInMs + (hours * 60 + minutes) * minuteInMs;
   const takes = kind === 'appointments' ? end - start : Math.min(length, end - start);
@@ -168,7 +168,7 @@ export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
 /** Whether the service hasn't begun. The booking is then rejected if its customer's personal data are deleted. */
-export const endsWithAccount = ({ status }: { status?: string }): boolean =>
+export const hasNotBegun = ({ status }: { status?: string }): boolean =>
   status === 'pending' || status === 'accepted';
 
 export interface BookingState extends Payable {

@@ -85,13 +85,13 @@ export function timeOfDay(time: string): number {
 }
 
 /** Returns the start and end in milliseconds after midnight. An end that isn't later than the start is on the next day. */
-export function timesOf(span: TimeSpan): { start: number; end: number } {
+export function startAndEndOf(span: TimeSpan): { start: number; end: number } {
   const [start, end] = [timeOfDay(span.start), timeOfDay(span.end)];
   return { start, end: end > start ? end : end + dayInMs };
 }
 
 function doOverlap(one: TimeSpan, other: TimeSpan): boolean {
-  const [a, b] = [timesOf(one), timesOf(other)];
+  const [a, b] = [startAndEndOf(one), startAndEndOf(other)];
   return a.start < b.end && b.start < a.end;
 }
 

@@ -10,7 +10,7 @@ import {
   minuteInMs,
   timeOfDay,
   type TimeSpan,
-  timesOf,
+  startAndEndOf,
   weekdays,
 } from './clock.ts';
 import { isStorePickup, isSubscriptionOrMembership } from './supplied-lines.ts';
@@ -63,7 +63,7 @@ export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boo
  * `toLocalTime`.
  */
 export const isDeliveryTimeOver = (day: number, slot: TimeSpan | undefined, now: number): boolean =>
-  startOfDay(day) + (slot ? timesOf(slot).end : dayInMs) <= now;
+  startOfDay(day) + (slot ? startAndEndOf(slot).end : dayInMs) <= now;
 
 /** Returns the limits that apply to a time slot on one day. `slots` are the store's present time slots. */
 export const limitsForSlot = (
@@ -136,7 +136,7 @@ export function availableTimeSlots(
   const withRoom = timeSchedules.filter((slot) => free.includes(slot) || isSameSpan(slot, own));
   if (!isServed || start + dayInMs <= earliest || withRoom.length === 0) return undefined;
   return withRoom.filter((window) => {
-    const times = timesOf(window);
+    const times = startAndEndOf(window);
     return start + times.start >= earliest && start + times.end > now;
   });
 }

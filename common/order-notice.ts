@@ -1,4 +1,4 @@
-const NEWS: Record<string, string> = {
+const STATUS_TEXTS: Record<string, string> = {
   PaymentMsg: 'Paid',
   PaymentRequest: 'Please pay',
   deliveryStarted: 'On its way',
@@ -6,12 +6,12 @@ const NEWS: Record<string, string> = {
 
 /** Describes an order's new status in one line, for push notifications and the store's inbox. */
 export const notificationText = (orderId: number | string | undefined, status = ''): string =>
-  `Order ${orderId}: ${NEWS[status] ?? status}`;
+  `Order ${orderId}: ${STATUS_TEXTS[status] ?? status}`;
 
 /** Returns the order number and the status from a line that `notificationText` has written, undefined for other texts. */
 export function readNotice(line: string): { orderId: string; status: string } | undefined {
-  const [, orderId, news] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
-  if (!orderId || !news) return undefined;
-  const known = Object.entries(NEWS).find(([, text]) => text === news);
-  return { orderId, status: known?.[0] ?? news };
+  const [, orderId, text] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
+  if (!orderId || !text) return undefined;
+  const known = Object.entries(STATUS_TEXTS).find(([, shown]) => shown === text);
+  return { orderId, status: known?.[0] ?? text };
 }

@@ -62,7 +62,7 @@ interface Agreed {
 }
 
 /** Whether the order is certain, so that its vendors and its delivery agent can begin to work on it. */
-export const isToPrepare = (order: Agreed): boolean =>
+export const canBePrepared = (order: Agreed): boolean =>
   !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);
 
 /**
@@ -70,7 +70,7 @@ export const isToPrepare = (order: Agreed): boolean =>
  * it. The deliveries of subscriptions have no invoices.
  */
 export const canBeInvoiced = (order: Agreed & { keptAmount?: number }): boolean =>
-  order.orderType !== 'subscription' && (isToPrepare(order) || (order.keptAmount ?? 0) > 0);
+  order.orderType !== 'subscription' && (canBePrepared(order) || (order.keptAmount ?? 0) > 0);
 
 /** Whether the delivery agent is on the way with the order. */
 export const isBeingDelivered = (order: { deliveryStatus?: string; status: string }): boolean =>

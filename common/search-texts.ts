@@ -4,7 +4,7 @@
  * Matches the words of a text. Numbers are words of their own, so "1kg" is found as "1 kg". So is each Chinese or Japanese
  * character, because there are no spaces between words.
  */
-export const WORD =
+export const WORD_PATTERN =
   /\p{N}+|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]\p{M}*|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{M}])+/gu;
 
 /** Matches accents, and the signs for short vowels in Arabic, which most people leave out. */
@@ -12,7 +12,7 @@ const ACCENTS = /[\u0300-\u036f]|\u0640|[\u064b-\u0655]|\u0670/g;
 
 /** Returns the words of a text in lower case and without accents. Keeps the marks that other writing systems need. */
 export const splitIntoWords = (text: string): string[] =>
-  text.normalize('NFD').replace(ACCENTS, '').toLowerCase().match(WORD) ?? [];
+  text.normalize('NFD').replace(ACCENTS, '').toLowerCase().match(WORD_PATTERN) ?? [];
 
 /** Limits how many search texts an account can have. The longest phone numbers have 15 digits. */
 const [MAX_WORDS, MAX_LETTERS, MAX_DIGITS] = [10, 20, 15];

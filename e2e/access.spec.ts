@@ -5,9 +5,9 @@ import type { Way, attempt } from './curious.ts';
 import {
   askForCode,
   button,
-  code,
   confirm,
   enterCode,
+  fixedCode,
   newNumber,
   openSignIn,
   people,
@@ -78,7 +78,7 @@ test("customers can't change the price or the payment of an order", async ({ pag
 test("users can't give themselves a role or money", async ({ page }) => {
   await openSignIn(page);
   await askForCode(page, newNumber());
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   // The account is new, and the customer can still write their personal details.
   await expect(page.getByText(en.HOME.personal_details)).toBeVisible();
   const attempts: Attempt[] = [

@@ -3,11 +3,11 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import {
   askForCode,
   button,
-  code,
   confirm,
   enterCode,
   enterPersonalDetails,
-  filled,
+  fillLabel,
+  fixedCode,
   newNumber,
   openApp,
   people,
@@ -16,8 +16,8 @@ import {
 } from './people.ts';
 import { test } from './phones.ts';
 import {
-  add,
   addAnother,
+  addToCart,
   checkOut,
   expectInCart,
   onShelf,
@@ -49,7 +49,7 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   for (let count = 1; count < 3; count++) await more.click();
   await expectOnlyLess(guest, 'app-product-details', 'Mangoes');
   await guest.goBack();
-  await add(guest, 'Tomatoes');
+  await addToCart(guest, 'Tomatoes');
   await addAnother(guest, 'Tomatoes');
   // A double tap counts as one.
   await button(guest, `${en.CO_PRODUCT_GRID.add_item} Bananas`).dblclick({ delay: 60 });
@@ -63,7 +63,7 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   await button(guest, en.ORDER_SUMMARY.place_order).click();
   const phoneNo = newNumber();
   await askForCode(guest, phoneNo);
-  await enterCode(guest, code);
+  await enterCode(guest, fixedCode);
   await enterPersonalDetails(guest, 'Gita', false);
   // Going back doesn't avoid the terms. Once she accepts them, she returns to the checkout.
   await expect(button(guest, en.TERMS_CONDITIONS.accept)).toBeVisible();
@@ -135,10 +135,10 @@ test('a renamed variant stays in the cart, and a deleted product is named', asyn
 test('a customer reads the minimum order of their area once it is known, before they order', async ({
   page,
 }) => {
-  const least = page.getByText(filled(en.USER_CART.min_amount_for_order_place_msg, '₹100.00'));
+  const least = page.getByText(fillLabel(en.USER_CART.min_amount_for_order_place_msg, '₹100.00'));
   await signUp(page, 'Asha');
   await openShelf(page);
-  await add(page, 'Tomatoes');
+  await addToCart(page, 'Tomatoes');
   await addAnother(page, 'Tomatoes');
   await openCart(page);
   await checkOut(page);

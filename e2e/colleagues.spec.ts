@@ -2,7 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
-import { listed, openOrder } from './shopping.ts';
+import { openOrder, orderCard } from './shopping.ts';
 
 const texts = en.REFERRAL_SETTINGS;
 const field = (page: Page, label: string) =>
@@ -86,7 +86,7 @@ test('an agent can still record the cash for an order that the staff marked as d
   await confirm(agent, en.DELIVERY_ORDER_DETAILS.payment_status_changed_successfully);
   // Click the segment button, because the tab itself is covered by its frame.
   await agent.locator('ion-segment-button').filter({ hasText: en.SHARED.delivered }).click();
-  await expect(listed(agent, number)).toBeVisible();
+  await expect(orderCard(agent, number)).toBeVisible();
 });
 
 test('the confirmation for cash closes if a colleague has already recorded the cash', async ({

@@ -3,15 +3,15 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
-  add,
+  addToCart,
   cartButton,
   checkOut,
   expectInCart,
-  listed,
   onShelf,
   openCart,
   openOrder,
   openShelf,
+  orderCard,
 } from './shopping.ts';
 
 test('a product that is added offline is in the cart only once', async ({ phone }) => {
@@ -22,7 +22,7 @@ test('a product that is added offline is in the cart only once', async ({ phone 
   await openShelf(first);
 
   await first.context().setOffline(true);
-  await add(first, 'Tomatoes');
+  await addToCart(first, 'Tomatoes');
   await expect(cartButton(first)).toHaveText('1');
   await expect(onShelf(first, 'Bananas')).toBeVisible();
   await expect(second.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
@@ -54,7 +54,7 @@ for (const [what, fail] of Object.entries(failures)) {
   test(`${what}: a second try creates only one order`, async ({ page, context }) => {
     await signUp(page, 'Asha');
     await openShelf(page);
-    await add(page, 'Sunflower oil 1 l');
+    await addToCart(page, 'Sunflower oil 1 l');
     await openCart(page);
     await checkOut(page);
 
@@ -99,7 +99,7 @@ test("a cart that was ordered on one phone can't be ordered again on another", a
   const [first, second] = [await phone(), await phone()];
   const phoneNo = await signUp(first, 'Asha');
   await openShelf(first);
-  await add(first, 'Sunflower oil 1 l');
+  await addToCart(first, 'Sunflower oil 1 l');
   await openCart(first);
   await checkOut(first);
   await signIn(second, phoneNo);
@@ -133,12 +133,12 @@ test('an agent without a signal still has the open orders after a restart, and s
   const agent = await phone();
   await signIn(agent, people.agent);
   await openTab(agent, en.SIDEMENU.orders);
-  await expect(listed(agent, 'ORD1011')).toBeVisible();
+  await expect(orderCard(agent, 'ORD1011')).toBeVisible();
 
   await cutOff(agent);
-  const known = await listed(agent, 'ORD1011').innerText();
+  const known = await orderCard(agent, 'ORD1011').innerText();
   await agent.reload();
-  await expect(listed(agent, 'ORD1011')).toHaveText(known, { useInnerText: true });
+  await expect(orderCard(agent, 'ORD1011')).toHaveText(known, { useInnerText: true });
   await openOrder(agent, 'ORD1011');
   const order = agent.locator('app-delivery-order-details');
   await expect(order.getByRole('link', { name: en.ADMIN_CHAT.call })).toHaveAttribute(

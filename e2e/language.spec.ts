@@ -2,7 +2,15 @@ import { expect, test } from '@playwright/test';
 import arabic from '../src/assets/i18n/ar.json' with { type: 'json' };
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, signUp } from './people.ts';
-import { add, cartButton, checkOut, listed, openCart, openShelf, placeOrder } from './shopping.ts';
+import {
+  addToCart,
+  cartButton,
+  checkOut,
+  openCart,
+  openShelf,
+  orderCard,
+  placeOrder,
+} from './shopping.ts';
 
 // The file's own type lacks texts that aren't translated yet.
 const translated: object = arabic;
@@ -20,15 +28,15 @@ test('a customer switches to Arabic and orders, and the app stays in Arabic afte
   await expect(button(page, ar.SHARED.menu)).toBeVisible();
 
   await openShelf(page);
-  await add(page, 'Tomatoes', ar);
-  await add(page, 'Sunflower oil 1 l', ar);
+  await addToCart(page, 'Tomatoes', ar);
+  await addToCart(page, 'Sunflower oil 1 l', ar);
   await expect(cartButton(page)).toContainText('2');
   await openCart(page);
   await checkOut(page, ar);
   const number = await placeOrder(page, ar);
 
   await page.reload();
-  const order = listed(page, number);
+  const order = orderCard(page, number);
   await expect(order).toContainText(ar.USER_ORDER_DETAILS.waits_for_store);
   await expect(order.getByRole('button', { name: ar.USER_ORDER_HISTORY.view_order })).toBeVisible();
 });

@@ -3,7 +3,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab, signUpInOpenApp } from './people.ts';
 import { test } from './phones.ts';
-import { add, checkOut, openCart, openOrder, placeOrder } from './shopping.ts';
+import { addToCart, checkOut, openCart, openOrder, placeOrder } from './shopping.ts';
 
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 5;
 test.use({ baseURL: `http://localhost:${port}` });
@@ -124,7 +124,7 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
   await expect(customer.getByRole('heading', { name: 'Tea week' })).toBeVisible();
   await openTab(customer, en.SIDEMENU.categories);
   await customer.getByText('Tea', { exact: true }).filter({ visible: true }).click();
-  await add(customer, 'Green tea');
+  await addToCart(customer, 'Green tea');
   await openCart(customer);
   await checkOut(customer);
   await customer.getByText(en.APPLY_COUPONS.header_text).click();

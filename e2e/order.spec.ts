@@ -3,14 +3,14 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
-  add,
+  addToCart,
   checkOut,
   chooseOnMap,
   confirmOrder,
-  listed,
   openCart,
   openOrder,
   openShelf,
+  orderCard,
   placeOrder,
 } from './shopping.ts';
 
@@ -37,8 +37,8 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
 
   // The customer finds tomatoes, fills the cart, chooses an address on the map and orders.
   await openShelf(customer);
-  await add(customer, 'Tomatoes');
-  await add(customer, 'Sunflower oil 1 l');
+  await addToCart(customer, 'Tomatoes');
+  await addToCart(customer, 'Sunflower oil 1 l');
   await openCart(customer);
   await checkOut(customer, en, chooseOnMap);
   const number = await placeOrder(customer);
@@ -49,7 +49,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await confirmOrder(admin, number);
   await expectReached(customer, 'Placed', 'Confirmed');
   await openTab(agent, en.NEARBY_ORDERS.header_text);
-  await expect(listed(agent, number)).toContainText(en.ORDER_DETAILS.to_collect);
+  await expect(orderCard(agent, number)).toContainText(en.ORDER_DETAILS.to_collect);
   await openTab(agent, en.SIDEMENU.orders);
 
   // The administrator chooses an agent.
@@ -70,8 +70,8 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
 
   // Only the chosen agent finds the order in the list. They set out, and hand over the products in exchange for the customer's
   // signature and code.
-  await expect(listed(agent, number)).toBeVisible();
-  await expect(listed(otherAgent, number)).toBeHidden();
+  await expect(orderCard(agent, number)).toBeVisible();
+  await expect(orderCard(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
   await agent.getByText(en.DELIVERY_ORDER_DETAILS.user_signature).click();
   await agent.locator('canvas').click();
@@ -113,5 +113,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   // After the delivery, the agent still sees the cash that they have to hand over to the store.
   await confirm(agent, en.DELIVERY_NAVIGATION.order_updated_as_delivered);
   await agent.locator('ion-segment-button').filter({ hasText: en.SHARED.delivered }).click();
-  await expect(listed(agent, number)).toContainText(`${en.DELIVERY_ORDER_DETAILS.paid_in_cash} ₹`);
+  await expect(orderCard(agent, number)).toContainText(
+    `${en.DELIVERY_ORDER_DETAILS.paid_in_cash} ₹`,
+  );
 });

@@ -3,7 +3,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, openTab, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { add, backToOrders, checkOut, openCart, openShelf } from './shopping.ts';
+import { addToCart, backToOrders, checkOut, openCart, openShelf } from './shopping.ts';
 
 // A store where customers pay when they order.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
@@ -16,7 +16,7 @@ test.beforeAll(() => {
 
 const fillCart = async (page: Page) => {
   await openShelf(page);
-  await add(page, 'Sunflower oil 1 l');
+  await addToCart(page, 'Sunflower oil 1 l');
   await openCart(page);
 };
 

@@ -3,7 +3,7 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
-  add,
+  addToCart,
   backToOrders,
   checkOut,
   confirmOrder,
@@ -32,7 +32,7 @@ async function orderToPay(
     signIn(admin, people.admin).then(() => openTab(admin, en.SIDEMENU.orders)),
   ]);
   await openShelf(customer);
-  await add(customer, 'Sunflower oil 1 l');
+  await addToCart(customer, 'Sunflower oil 1 l');
   await openCart(customer);
   await checkOut(customer);
   const number = await placeOrder(customer);

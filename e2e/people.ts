@@ -2,7 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 
 /** The code that the tests' server accepts for every phone number. */
-export const code = '123456';
+export const fixedCode = '123456';
 
 /** People of the sample store, by their phone numbers without the country code. */
 export const people = {
@@ -27,7 +27,7 @@ export const openTab = (page: Page, name: string) =>
   page.getByRole('tab', { name, exact: true }).click();
 
 /** Returns a label as the screen shows it, with `value` instead of its placeholder. */
-export const filled = (label: string, value: string) => label.replace(/\{\{\w+\}\}/, value);
+export const fillLabel = (label: string, value: string) => label.replace(/\{\{\w+\}\}/, value);
 
 /** Waits for a message or a confirmation of the app, and taps a button in it. */
 export async function confirm(page: Page, message: string, answer = en.SHARED.ok): Promise<void> {
@@ -61,7 +61,7 @@ async function chooseSignIn(page: Page): Promise<void> {
 export async function askForCode(page: Page, phoneNo: string): Promise<void> {
   await page.getByRole('textbox', { name: en.SHARED.phone_no }).fill(phoneNo);
   await button(page, en.HOME.submit).click();
-  await expect(page.getByText(filled(en.HOME.please_enter_otp_sent_to, phoneNo))).toBeVisible();
+  await expect(page.getByText(fillLabel(en.HOME.please_enter_otp_sent_to, phoneNo))).toBeVisible();
   await expect(page.locator('ion-input-otp input').first()).toBeFocused();
 }
 
@@ -76,7 +76,7 @@ export async function enterCode(page: Page, digits: string): Promise<void> {
 export async function signIn(page: Page, phoneNo: string): Promise<void> {
   await openSignIn(page);
   await askForCode(page, phoneNo);
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await expect(page).toHaveURL(/shop-categories/);
 }
 
@@ -91,7 +91,7 @@ export async function signUpInOpenApp(page: Page, name: string, hasTerms = true)
   const phoneNo = newNumber();
   await chooseSignIn(page);
   await askForCode(page, phoneNo);
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await enterPersonalDetails(page, name, hasTerms);
   await expect(page).toHaveURL(/shop-categories/);
   return phoneNo;

@@ -3,7 +3,7 @@ import { type BrowserContext, expect } from '@playwright/test';
 import { FakeGateways, KEYS } from '../server/gateways/fake-gateways.ts';
 import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { agreeToPay, button, code, confirm, openTab, people, signIn } from './people.ts';
+import { agreeToPay, button, confirm, fixedCode, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
 import { backToOrders, openOrder } from './shopping.ts';
 
@@ -14,7 +14,7 @@ const there = new FakeGateways();
 
 test.beforeAll(async () => {
   rmSync('tmp/providers', { recursive: true, force: true });
-  Object.assign(process.env, { DATA: 'tmp/providers', STORE_FIXED_CODE: code });
+  Object.assign(process.env, { DATA: 'tmp/providers', STORE_FIXED_CODE: fixedCode });
   globalThis.fetch = there.fetch;
   await serve(port, 'dist/app/browser');
 });

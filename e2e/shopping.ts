@@ -21,7 +21,7 @@ export async function openShelf(page: Page): Promise<void> {
 export const onShelf = (page: Page, name: string) =>
   page.locator('app-shop app-general-face').filter({ hasText: name });
 
-export async function add(page: Page, name: string, text = en): Promise<void> {
+export async function addToCart(page: Page, name: string, text = en): Promise<void> {
   await button(page, `${text.CO_PRODUCT_GRID.add_item} ${name}`).click();
 }
 
@@ -96,7 +96,7 @@ export async function placeOrder(page: Page, text = en): Promise<string> {
   await expect(title).toHaveText(/\d/);
   const number = (await title.innerText()).split(': ')[1]!;
   await backToOrders(page, text);
-  await expect(listed(page, number)).toBeVisible();
+  await expect(orderCard(page, number)).toBeVisible();
   return number;
 }
 
@@ -108,11 +108,11 @@ export const backToOrders = (page: Page, text = en) =>
     .click();
 
 /** Finds an order in the open list. */
-export const listed = (page: Page, number: string) =>
+export const orderCard = (page: Page, number: string) =>
   page.locator('ion-card').filter({ hasText: new RegExp(`${number}(?!\\d)`), visible: true });
 
 export async function openOrder(page: Page, number: string): Promise<void> {
-  const view = listed(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });
+  const view = orderCard(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });
   await view.click();
 }
 

@@ -3,7 +3,7 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import {
   askForCode,
   button,
-  code,
+  fixedCode,
   confirm,
   enterCode,
   enterPersonalDetails,
@@ -15,7 +15,7 @@ import {
   signIn,
   signUp,
 } from './people.ts';
-import { add, expectInCart, openCart, openShelf } from './shopping.ts';
+import { addToCart, expectInCart, openCart, openShelf } from './shopping.ts';
 
 const { HOME, SIDEMENU } = en;
 
@@ -38,15 +38,15 @@ test('a new customer signs up, restarts the app and signs out', async ({ page })
     await route.fetch();
     await route.abort();
   });
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await expect(page.getByText(en.SHARED.some_issue_msg)).toBeVisible();
   await page.unroute(answer);
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await expect(page.getByText(en.AUTH_SERVICE.otp_used_up)).toBeVisible();
   await button(page, HOME.resend_otp).click();
   // A new code has been sent.
   await expect(page.getByRole('timer')).toBeVisible();
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
 
   await expect(page.getByText(HOME.personal_details)).toBeVisible();
   await page.getByLabel(en.SHARED.name).fill('Nina');
@@ -82,7 +82,7 @@ test('a new customer signs up, restarts the app and signs out', async ({ page })
   await page.goto('/user-wallet');
   await button(page, en.SHARED.login).click();
   await askForCode(page, people.customer);
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await expect(page.getByText(en.USER_WALLET.wallet_balance)).toBeVisible();
 });
 
@@ -104,7 +104,7 @@ test("the next user of a phone doesn't see the last user's cart and address", as
     expect(kept).not.toContain(personal);
   }
   await openShelf(page);
-  await add(page, 'Sunflower oil 1 l');
+  await addToCart(page, 'Sunflower oil 1 l');
   await openCart(page);
   await expectInCart(page, { 'Sunflower oil 1 l': 1 });
   await button(page, en.USER_CART.checkout).click();
@@ -153,7 +153,7 @@ test('a customer who deletes their account is a guest, and can sign up again', a
   expect(await changes).toBe(0);
   await signIn.click();
   await askForCode(page, newNumber());
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await enterPersonalDetails(page, 'Nina');
   await expect(page.getByText(en.USER_BOOKINGS.no_appointments)).toBeVisible();
 });
@@ -161,7 +161,7 @@ test('a customer who deletes their account is a guest, and can sign up again', a
 test('tells blocked users that they are blocked', async ({ page }) => {
   await openSignIn(page);
   await askForCode(page, people.blocked);
-  await enterCode(page, code);
+  await enterCode(page, fixedCode);
   await expect(page.getByText(en.AUTH_SERVICE.admin_has_blocked_you)).toBeVisible();
 });
 

@@ -1,6 +1,6 @@
 import { type Page, expect, test } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { agreeToPay, button, confirm, filled, signUp } from './people.ts';
+import { agreeToPay, button, confirm, fillLabel, signUp } from './people.ts';
 
 const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
 
@@ -27,11 +27,11 @@ test('a customer adds money to the wallet, and tries again after a declined paym
   const amount = wallet.getByRole('textbox', { name: USER_WALLET.enter_amount });
   await amount.fill('9976');
   await button(page, SHARED.upi).click();
-  await confirm(page, filled(USER_WALLET.max_limit_for_adding_money_in_wallet, '₹10,000.00'));
+  await confirm(page, fillLabel(USER_WALLET.max_limit_for_adding_money_in_wallet, '₹10,000.00'));
 
   await button(page, '₹500.00').click();
   await payWith(page, SHARED.paytm, 'Pay');
-  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, '₹500.00'));
+  await confirm(page, fillLabel(WALLET_SERVICE.successfully_added_to_your_wallet, '₹500.00'));
   await expect(balance).toHaveText('₹525.00');
 
   await button(page, '₹200.00').click();
@@ -42,7 +42,7 @@ test('a customer adds money to the wallet, and tries again after a declined paym
   await failure.getByRole('button', { name: WALLET_SERVICE.try_again }).click();
   await amount.fill('80.5');
   await payWith(page, SHARED.netbanking, 'Pay');
-  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, '₹80.50'));
+  await confirm(page, fillLabel(WALLET_SERVICE.successfully_added_to_your_wallet, '₹80.50'));
   await expect(balance).toHaveText('₹605.50');
 
   await button(page, USER_WALLET.view_all_transactions).click();

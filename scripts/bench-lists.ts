@@ -13,7 +13,7 @@ import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/reset.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { chromium } from './chromium.mjs';
-import { grow } from './grown-shop.ts';
+import { growStore } from './grown-shop.ts';
 import { SlowLine } from './slow-phone.ts';
 
 interface List {
@@ -152,7 +152,7 @@ class ShopWithLists {
     const sqlite = openDatabase(this.folder);
     const host = new LocalHost(sqlite, this.folder, address);
     await reset(host);
-    if (isGrown) await grow(host, sqlite);
+    if (isGrown) await growStore(host, sqlite);
     sqlite.close();
     const env = {
       ...process.env,

@@ -2,10 +2,10 @@
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { rolldown } from 'rolldown';
 
-export const bundled = 'dist/cloud';
+export const BUNDLE_FOLDER = 'dist/cloud';
 
 /** Returns settings as the text of an `.env` file. The server's folder has one for each project. */
-export const asEnv = (settings: object) =>
+export const toEnvFile = (settings: object) =>
   Object.entries(settings)
     .map(([name, value]) => `${name}=${value}\n`)
     .join('');
@@ -14,7 +14,7 @@ export const asEnv = (settings: object) =>
 const FONTS = /fonts/;
 
 /** Bundles the server for one of its hosts (`input`). Each host needs a folder of its own. */
-export async function bundle(input = 'firebase', folder = bundled): Promise<void> {
+export async function bundle(input = 'firebase', folder = BUNDLE_FOLDER): Promise<void> {
   const program = await rolldown({
     input: `server/hosts/${input}/main.ts`,
     platform: 'node',

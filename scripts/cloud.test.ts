@@ -18,9 +18,9 @@ import { ownerFunction } from '../server/hosts/firebase/owner.ts';
 import { TestHost } from '../server/hosts/local/test-host.ts';
 import { openPort } from '../server/protocol/test-port.ts';
 import { readServiceKeys } from '../server/services/keys.ts';
-import { Engines } from '../server/services/search.ts';
+import { SearchEngines } from '../server/services/search.ts';
 import { buildForCloud } from './build.ts';
-import { asEnv } from './bundle.ts';
+import { toEnvFile } from './bundle.ts';
 import { setUpAndDeployStore } from './cloud.ts';
 import { FirebaseTool } from './firebase-tool.ts';
 import { asOwner } from './owner.ts';
@@ -32,7 +32,7 @@ const home = process.cwd();
 vi.mock('./build.ts', () => ({ buildForCloud: vi.fn(async () => true) }));
 vi.mock('./bundle.ts', async (original) => ({
   ...(await original<object>()),
-  bundled: 'bundled',
+  BUNDLE_FOLDER: 'bundled',
   bundle: async () => {},
 }));
 
@@ -106,7 +106,7 @@ beforeEach(async () => {
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   hasLine = true;
   look = undefined;
-  const search = new Engines(readServiceKeys(host.db), 'my-shop');
+  const search = new SearchEngines(readServiceKeys(host.db), 'my-shop');
   const files = { letPagesRead: async () => true };
   const owner = ownerFunction(() => Object.assign(host, { search, files }) as never);
   const port = await openPort(
@@ -254,7 +254,7 @@ test.each<
   'if Firestore returns %s and functions:list %s, asks the owner %s questions',
   async (answer, listed, questions, settings, file) => {
     look = answer;
-    if (file) writeFileSync('.env.my-shop', asEnv(file));
+    if (file) writeFileSync('.env.my-shop', toEnvFile(file));
     expect(await run(functions[listed], newOwner)).toMatchObject({ questions });
     const kept = parseEnv(readFileSync('.env.my-shop', 'utf8'));
     expect(kept).toMatchObject(settings);

@@ -12,9 +12,9 @@ import { isTimeZone } from '../common/settings.ts';
 import { OwnerError } from '../server/tool-error.ts';
 import firebase from '../firebase.json' with { type: 'json' };
 import { buildForCloud } from './build.ts';
-import { asEnv, bundle, bundled } from './bundle.ts';
+import { BUNDLE_FOLDER, bundle, toEnvFile } from './bundle.ts';
 import { FirebaseTool, consoleUrl, noDatabase } from './firebase-tool.ts';
-import { untranslated } from './labels.ts';
+import { findUntranslated } from './labels.ts';
 import {
   OFFLINE_MESSAGE,
   askFor,
@@ -113,7 +113,7 @@ async function deployStore(
     if (!place) throw error;
     const FILES_REGION = REGIONS[place] ?? place;
     console.log(`\nThe store's files are in the region ${place}. Trying again with that region…\n`);
-    appendFileSync(settingsFile(project), asEnv({ FILES_REGION }));
+    appendFileSync(settingsFile(project), toEnvFile({ FILES_REGION }));
     writeServerSettings(project, { ...settings, FILES_REGION });
     await deploy();
   }
@@ -140,9 +140,9 @@ interface WebApp {
 
 /** Returns the project's web app. Creates it if there is none. */
 async function webApp(tool: FirebaseTool): Promise<WebApp> {
-  const [known] = await tool.ask<{ appId: string }[]>('apps:list', 'WEB');
-  const { appId } = known ?? (await tool.ask<{ appId: string }>('apps:create', 'WEB', 'Store'));
-  const { sdkConfig } = await tool.ask<{ sdkConfig: WebApp & { projectId: string } }>(
+  const [known] = await tool.query<{ appId: string }[]>('apps:list', 'WEB');
+  const { appId } = known ?? (await tool.query<{ appId: string }>('apps:create', 'WEB', 'Store'));
+  const { sdkConfig } = await tool.query<{ sdkConfig: WebApp & { projectId: string } }>(
     'apps:sdkconfig',
     'WEB',
     appId,
@@ -173,7 +173,7 @@ interface Database {
  * would choose America.
  */
 async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
-  const databases = await tool.ask<Database[]>('firestore:databases:list');
+  const databases = await tool.query<Database[]>('firestore:databases:list');
   const found = databases.find(({ name }) => name.endsWith('/(default)'));
   if (!found) throw new OwnerError(noDatabase(project));
   if (found.databaseEdition === 'ENTERPRISE' || found.type === 'DATASTORE_MODE') {
@@ -196,10 +196,10 @@ interface Site {
  * has taken it.
  */
 async function siteOf(project: string, tool: FirebaseTool): Promise<Site> {
-  const { sites } = await tool.ask<{ sites: Site[] }>('hosting:sites:list');
+  const { sites } = await tool.query<{ sites: Site[] }>('hosting:sites:list');
   const known = sites.find(({ type }) => type === 'DEFAULT_SITE') ?? sites[0];
   if (known) return known;
-  const make = (name: string) => tool.ask<Site>('hosting:sites:create', name);
+  const make = (name: string) => tool.query<Site>('hosting:sites:create', name);
   try {
     return await make(project);
   } catch (error) {
@@ -247,7 +247,7 @@ interface RunningStore {
 /** Returns the settings of the store that runs in the project. Undefined if there is none yet, or if they can't be read. */
 async function runningSettings(tool: FirebaseTool): Promise<RunningStore | undefined> {
   const list = () =>
-    tool.ask<{ environmentVariables?: Record<string, string> }[]>('functions:list');
+    tool.query<{ environmentVariables?: Record<string, string> }[]>('functions:list');
   // New projects always refuse this request. In others, it may fail once.
   const functions = await list()
     .catch(list)
@@ -309,7 +309,7 @@ function keepZone(project: string, { TIME_ZONE }: Settings): void {
     );
   }
   const isKept = parseEnv(readFileSync(file, 'utf8'))['TIME_ZONE'];
-  if (!isKept) appendFileSync(file, asEnv({ TIME_ZONE }));
+  if (!isKept) appendFileSync(file, toEnvFile({ TIME_ZONE }));
   console.log(`The store's time zone is ${TIME_ZONE} (TIME_ZONE in ${file}).`);
 }
 
@@ -342,7 +342,7 @@ function settingsOf(
   };
   if (!existsSync(file)) {
     const hint = `# Changes in this file take effect after the next "npm run cloud -- ${project}".\n`;
-    writeFileSync(file, hint + asEnv({ ...first, ...running }));
+    writeFileSync(file, hint + toEnvFile({ ...first, ...running }));
   }
   const settings = { ...first, ...parseEnv(readFileSync(file, 'utf8')) };
   return { FILES_REGION: settings.REGION, TIME_ZONE: '', ...settings };
@@ -356,7 +356,7 @@ function ownerHere(project: string, address: string): Owner {
 }
 
 const writeServerSettings = (project: string, settings: Settings): void =>
-  writeFileSync(`${bundled}/.env.${project}`, asEnv(settings));
+  writeFileSync(`${BUNDLE_FOLDER}/.env.${project}`, toEnvFile(settings));
 
 /**
  * Installs the server's packages in the versions of this project's lock file, because the tool loads the server to find its
@@ -367,7 +367,7 @@ function install(): void {
   const lock = 'install --package-lock-only --omit-lockfile-registry-resolved';
   for (const command of [lock, 'ci']) {
     const npm = [...command.split(' '), '--no-audit', '--no-fund', '--loglevel=error'];
-    const { status } = spawnSync('npm', npm, { cwd: bundled, stdio: 'inherit' });
+    const { status } = spawnSync('npm', npm, { cwd: BUNDLE_FOLDER, stdio: 'inherit' });
     if (status !== 0)
       throw new OwnerError("The server's packages could not be installed: see above.");
   }
@@ -382,7 +382,7 @@ if (import.meta.main) {
     if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its admin.`);
     if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md explains how):`);
     for (const text of missing) console.log(`- ${text}`);
-    const waiting = untranslated();
+    const waiting = findUntranslated();
     if (waiting.length > 0) {
       console.log(`\nNot in all languages yet, and shown in English there: ${waiting.join(', ')}`);
     }

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { stripVTControlCharacters } from 'node:util';
 import { OwnerError } from '../server/tool-error.ts';
 
-export const TOOL = 'firebase-tools@14.27.0';
+export const FIREBASE_TOOLS = 'firebase-tools@14.27.0';
 
 /** The advice for a project without a database. */
 export const noDatabase = (project: string) =>
@@ -16,7 +16,7 @@ export const consoleUrl = (project: string, name: string) =>
 const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
   [
     /run firebase login|credentials are no longer valid|login --reauth/,
-    () => `Sign in to Google first: npx ${TOOL} login`,
+    () => `Sign in to Google first: npx ${FIREBASE_TOOLS} login`,
   ],
   [
     /Blaze/,
@@ -61,7 +61,7 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
   [
     /Failed to list Firebase/,
     (project) =>
-      `This Google account has no Firebase project "${project}". Create one at https://console.firebase.google.com, or switch to another account: npx ${TOOL} login --reauth`,
+      `This Google account has no Firebase project "${project}". Create one at https://console.firebase.google.com, or switch to another account: npx ${FIREBASE_TOOLS} login --reauth`,
   ],
 ];
 
@@ -85,7 +85,7 @@ export class FirebaseTool {
     this.pause = pause;
   }
 
-  async ask<T>(...question: string[]): Promise<T> {
+  async query<T>(...question: string[]): Promise<T> {
     const { answer, text } = await this.run([...question, '--json']);
     if (!answer.startsWith('{')) throw this.complaint(text);
     const { status, result, error = text } = JSON.parse(answer) as Answer<T>;
@@ -115,7 +115,7 @@ export class FirebaseTool {
   }
 
   private run(order: string[], echo?: NodeJS.WritableStream) {
-    const tool = spawn('npx', ['--yes', TOOL, ...order, '--project', this.project], {
+    const tool = spawn('npx', ['--yes', FIREBASE_TOOLS, ...order, '--project', this.project], {
       stdio: ['inherit', 'pipe', 'pipe'],
       // Slow machines need more than the default of ten seconds to load the server.
       env: { ...process.env, FUNCTIONS_DISCOVERY_TIMEOUT: '90' },

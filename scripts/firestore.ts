@@ -17,7 +17,7 @@ const MAIN = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
  * Creates a JAR file that starts the emulator, and returns its path. Firebase's tool needs a file that names its main class, and
  * the package's own doesn't.
  */
-export function launcher(folder: string): string {
+export function createLauncher(folder: string): string {
   const [file, description] = [join(folder, 'firestore.jar'), join(folder, 'firestore.txt')];
   writeFileSync(description, `Main-Class: ${MAIN}\nClass-Path: file://${PROGRAM}\n`);
   spawnSync('jar', ['--create', '--file', file, '--manifest', description], { stdio: 'inherit' });
@@ -40,12 +40,12 @@ export async function startFirestore(port: number): Promise<ChildProcess> {
   const started = spawn('java', [...OPTIONS, '--host=127.0.0.1', `--port=${port}`]);
   await new Promise<void>((resolve, reject) => {
     let said = '';
-    const hear = (text: Buffer) => {
+    const onOutput = (text: Buffer) => {
       said += text.toString();
       if (said.includes('is now running')) resolve();
     };
-    started.stdout.on('data', hear);
-    started.stderr.on('data', hear);
+    started.stdout.on('data', onOutput);
+    started.stderr.on('data', onOutput);
     started.once('error', reject);
     started.once('exit', () => reject(new Error(`The Firestore emulator has ended: ${said}`)));
   });

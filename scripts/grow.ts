@@ -2,7 +2,7 @@
 import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { resetSampleStore } from '../server/hosts/local/reset.ts';
-import { grow } from './grown-shop.ts';
+import { growStore } from './grown-shop.ts';
 import { complain, parseChoices } from './owner.ts';
 
 parseChoices();
@@ -12,6 +12,6 @@ const sqlite = openDatabase(data);
 const host = new LocalHost(sqlite, data, `http://localhost:${process.env['PORT'] ?? 4300}`);
 const { ownName } = await resetSampleStore(host, {});
 if (ownName) complain(`This is your own store, "${ownName}": nothing was deleted.`);
-await grow(host, sqlite);
+await growStore(host, sqlite);
 sqlite.close();
 console.log(`The large sample store is ready. To start it: DATA=${data} npm start`);

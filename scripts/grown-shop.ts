@@ -7,9 +7,9 @@ import type { Doc, Fields } from '../server/db.ts';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import type { LocalHost } from '../server/hosts/local/host.ts';
 import { nameOf } from '../server/seed/people.ts';
-import { EVERYWHERE, type Records } from '../server/seed/sample.ts';
+import { IN_ALL_REGIONS, type Records } from '../server/seed/sample.ts';
 
-export const GROWN = {
+export const GROWN_STORE = {
   products: 20_000,
   categories: 300,
   /** How many of the products are in the first of the new categories. */
@@ -43,7 +43,7 @@ const name = (n: number) => {
  * Adds copies of the sample store's own records. The copies already have what triggers would add, so none run for them: that
  * would take an hour. Reopen the store afterwards.
  */
-export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
+export async function growStore(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
   const records = await grownRecords(host);
   // Opened after the queries above, so that it knows the indexes they created.
   const documents = new Documents(sqlite);
@@ -73,7 +73,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   const today = host.now();
 
   const [category] = await samples('categories', ({ isSubcategories }) => !isSubcategories);
-  for (let n = 0; n < GROWN.categories; n++) {
+  for (let n = 0; n < GROWN_STORE.categories; n++) {
     const sortedAt = new Date(today.getTime() - YEARS - n * HOUR);
     records[`categories/aisle-${n}`] = { ...category!.data, name: `Aisle ${n + 1}`, sortedAt };
   }
@@ -81,9 +81,9 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   const goods = await samples('products', ({ status, productType, options }) => {
     return status && !productType && !(options as unknown[] | undefined)?.length;
   });
-  for (let n = 0; n < GROWN.products; n++) {
-    const { fields } = copy(goods, n, GROWN.products, today);
-    const aisle = n < GROWN.inOneCategory ? 0 : n % GROWN.categories;
+  for (let n = 0; n < GROWN_STORE.products; n++) {
+    const { fields } = copy(goods, n, GROWN_STORE.products, today);
+    const aisle = n < GROWN_STORE.inOneCategory ? 0 : n % GROWN_STORE.categories;
     const prodName = `${String(fields['prodName'])} ${n + 1}`;
     records[`products/p${n}`] = {
       ...fields,
@@ -96,7 +96,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   }
 
   const meera = await data('users/meera');
-  for (let n = 0; n < GROWN.customers; n++) {
+  for (let n = 0; n < GROWN_STORE.customers; n++) {
     const lastAccessAt = new Date(today.getTime() - (n + 1) * HOUR);
     const phoneNo = `+9191${String(10_000_000 + n * 7919).slice(-8)}`;
     const person = { name: name(n), phoneNo };
@@ -135,20 +135,20 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   const open = orders.filter((order) => isOpen(order.data));
   const done = orders.filter((order) => order.data['status'] === 'Delivered');
   const { last } = (await data('counters/orders')) as { last: number };
-  for (let n = 0; n < GROWN.orders; n++) {
-    const isNew = n < GROWN.openOrders;
-    const { sample, fields } = copy(isNew ? open : done, n, GROWN.orders, today);
-    const isMeeras = n % Math.floor(GROWN.orders / GROWN.ordersOfOne) === 0;
-    const customer = n % GROWN.customers;
+  for (let n = 0; n < GROWN_STORE.orders; n++) {
+    const isNew = n < GROWN_STORE.openOrders;
+    const { sample, fields } = copy(isNew ? open : done, n, GROWN_STORE.orders, today);
+    const isMeeras = n % Math.floor(GROWN_STORE.orders / GROWN_STORE.ordersOfOne) === 0;
+    const customer = n % GROWN_STORE.customers;
     const lines = fields['products'] as Fields[];
     records[`orders/o${n}`] = {
       ...fields,
       products: lines.map((line, at) => {
-        const id = `p${(2 * n + at) % GROWN.products}`;
+        const id = `p${(2 * n + at) % GROWN_STORE.products}`;
         return { ...line, id, productId: id, name: records[`products/${id}`]!['prodName'] };
       }),
       // The oldest order has the lowest number.
-      orderId: last + GROWN.orders - n,
+      orderId: last + GROWN_STORE.orders - n,
       msgId: `order-o${n}`,
       userId: isMeeras ? 'meera' : `c${customer}`,
       userName: isMeeras ? nameOf('meera') : name(customer),
@@ -156,25 +156,25 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     };
     records[`ledger/o${n}`] = await data(`ledger/${sample.id}`);
   }
-  records['counters/orders'] = { last: last + GROWN.orders };
+  records['counters/orders'] = { last: last + GROWN_STORE.orders };
 
   const booked = await samples('bookings');
   const { last: lastBooking } = (await data('counters/bookings')) as { last: number };
-  for (let n = 0; n < GROWN.bookings; n++) {
-    const { fields } = copy(booked, n, GROWN.bookings, today);
-    const id = n % GROWN.customers;
+  for (let n = 0; n < GROWN_STORE.bookings; n++) {
+    const { fields } = copy(booked, n, GROWN_STORE.bookings, today);
+    const id = n % GROWN_STORE.customers;
     records[`bookings/b${n}`] = {
       ...fields,
-      bookingId: `B${lastBooking + GROWN.bookings - n}`,
+      bookingId: `B${lastBooking + GROWN_STORE.bookings - n}`,
       user: { ...(fields['user'] as Fields), id: `c${id}`, name: name(id) },
     };
   }
-  records['counters/bookings'] = { last: lastBooking + GROWN.bookings };
+  records['counters/bookings'] = { last: lastBooking + GROWN_STORE.bookings };
 
   for (const kind of ['subscriptions', 'appointments', 'feedbacks', 'serviceRequests']) {
     const found = await samples(kind);
-    for (let n = 0; n < GROWN.others; n++) {
-      const { fields } = copy(found, n, GROWN.others, today);
+    for (let n = 0; n < GROWN_STORE.others; n++) {
+      const { fields } = copy(found, n, GROWN_STORE.others, today);
       // By now, all orders of the subscription have been created.
       const days = fields['ordersAt'] as Date[] | undefined;
       records[`${kind}/more-${n}`] = { ...fields, ...(days && { orderCreated: days.length }) };
@@ -184,9 +184,14 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   const home = await data('pages/homepage');
   const sections = home['sections'] as Fields[];
   const shelf = await samples('widgets/home-favourites/products');
-  for (let n = sections.length; n < GROWN.sections; n++) {
+  for (let n = sections.length; n < GROWN_STORE.sections; n++) {
     const widgetID = `shelf-${n}`;
-    sections.push({ type: 'productCarousel', widgetID, sectionName: `Shelf ${n}`, ...EVERYWHERE });
+    sections.push({
+      type: 'productCarousel',
+      widgetID,
+      sectionName: `Shelf ${n}`,
+      ...IN_ALL_REGIONS,
+    });
     records[`widgets/${widgetID}`] = {};
     for (const { id, data: product } of shelf) {
       records[`widgets/${widgetID}/products/${id}`] = product;
@@ -196,7 +201,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
 
   const delivery = await data('features/delivery');
   const [pincode] = delivery['deliveryPincodes'] as Fields[];
-  const more = Array.from({ length: GROWN.pincodes }, (_, n) => ({
+  const more = Array.from({ length: GROWN_STORE.pincodes }, (_, n) => ({
     ...pincode,
     pincode: String(200_000 + n),
   }));
@@ -205,7 +210,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
 
   for (const kind of ['products', 'users'] as const) {
     const { count } = (await data(`analytics/${kind}`)) as { count: number };
-    const added = kind === 'products' ? GROWN.products : GROWN.customers;
+    const added = kind === 'products' ? GROWN_STORE.products : GROWN_STORE.customers;
     records[`analytics/${kind}`] = { ...(await data(`analytics/${kind}`)), count: count + added };
   }
   return Object.entries(records);

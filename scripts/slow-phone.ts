@@ -95,29 +95,29 @@ export class SlowPhone {
   /** Opens the address in a new tab. The script `watch` runs before the page's own. */
   async open(address: string, watch: string): Promise<SlowTab> {
     this.tools ??= await this.connected();
-    const { targetId } = await this.ask('Target.createTarget', { url: 'about:blank' });
-    const { sessionId } = await this.ask('Target.attachToTarget', { targetId, flatten: true });
-    const ask = (method: string, what: object) => this.ask(method, what, sessionId as string);
-    await ask('Emulation.setDeviceMetricsOverride', {
+    const { targetId } = await this.send('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await this.send('Target.attachToTarget', { targetId, flatten: true });
+    const send = (method: string, what: object) => this.send(method, what, sessionId as string);
+    await send('Emulation.setDeviceMetricsOverride', {
       width: 390,
       height: 844,
       deviceScaleFactor: 3,
       mobile: true,
     });
-    await ask('Emulation.setCPUThrottlingRate', { rate: slowed });
-    await ask('Page.enable', {});
-    await ask('Page.addScriptToEvaluateOnNewDocument', { source: watch });
-    await ask('Page.navigate', { url: address });
+    await send('Emulation.setCPUThrottlingRate', { rate: slowed });
+    await send('Page.enable', {});
+    await send('Page.addScriptToEvaluateOnNewDocument', { source: watch });
+    await send('Page.navigate', { url: address });
     return {
       async until(expression) {
         for (;;) {
           await new Promise((resolve) => setTimeout(resolve, 250));
-          const { result } = await ask('Runtime.evaluate', { expression, returnByValue: true });
+          const { result } = await send('Runtime.evaluate', { expression, returnByValue: true });
           const { value } = result as { value?: unknown };
           if (value) return value;
         }
       },
-      close: () => this.ask('Target.closeTarget', { targetId }),
+      close: () => this.send('Target.closeTarget', { targetId }),
     };
   }
 
@@ -125,7 +125,7 @@ export class SlowPhone {
   async close(): Promise<void> {
     const isClosed = once(this.browser, 'exit');
     this.tools ??= await this.connected();
-    await this.ask('Browser.close', {});
+    await this.send('Browser.close', {});
     await isClosed;
   }
 
@@ -141,7 +141,7 @@ export class SlowPhone {
     throw new Error(`The browser didn't start: ${said}`);
   }
 
-  private ask(
+  private send(
     method: string,
     params: object,
     sessionId?: string,
@@ -149,14 +149,14 @@ export class SlowPhone {
     const id = ++this.asked;
     const tools = this.tools!;
     return new Promise((resolve, reject) => {
-      const hear = ({ data }: MessageEvent<string>) => {
+      const onMessage = ({ data }: MessageEvent<string>) => {
         const reply = JSON.parse(data);
         if (reply.id !== id) return;
-        tools.removeEventListener('message', hear);
+        tools.removeEventListener('message', onMessage);
         if (reply.error) reject(new Error(`${method}: ${reply.error.message}`));
         else resolve(reply.result);
       };
-      tools.addEventListener('message', hear);
+      tools.addEventListener('message', onMessage);
       tools.send(JSON.stringify({ id, method, params, sessionId }));
     });
   }

@@ -16,10 +16,10 @@ export async function findWorkingAgents(db: Db): Promise<Doc<User>[]> {
 }
 
 /** The changes to an order that its agent gives back to the store. The staff then see that it needs another agent. */
-export const givenBack = { deliveryAgentId: '', deliveryStatus: 'rejected' };
+export const agentRemoval = { deliveryAgentId: '', deliveryStatus: 'rejected' };
 
 /** Gives all open orders of an agent back to the store, also those that are on their way. */
-export const giveOrdersBack = (db: Db, uid: string): Promise<void> =>
+export const unassignOrders = (db: Db, uid: string): Promise<void> =>
   db.transaction(async (documents) => {
     const orders = await documents.query<Order>('orders', {
       where: [
@@ -27,7 +27,7 @@ export const giveOrdersBack = (db: Db, uid: string): Promise<void> =>
         ['status', 'in', openStatuses],
       ],
     });
-    for (const { path } of orders) documents.update(path, givenBack);
+    for (const { path } of orders) documents.update(path, agentRemoval);
   });
 
 /** Updates an agent's public record from their account, or deletes it if they can't deliver any more. */

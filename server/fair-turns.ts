@@ -100,14 +100,14 @@ function end(served: Person): void {
   level += time / people.size;
   if (served.fresh.length + served.begun.length === 0) people.delete(atWork!.person);
   atWork = undefined;
-  hearOthers(time);
+  letOthersArrive(time);
 }
 
 /**
  * Lets new requests arrive before the next turn. Each round of the event loop accepts only one, so there is a round for each
  * millisecond of work.
  */
-function hearOthers(rounds: number): void {
+function letOthersArrive(rounds: number): void {
   if (rounds < 1) next();
-  else setImmediate(hearOthers, rounds - 1);
+  else setImmediate(letOthersArrive, rounds - 1);
 }

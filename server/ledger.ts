@@ -70,8 +70,8 @@ export function calculateRefund(
     left[kind] = roundToCents(held - now);
     back[kind === 'cashback' ? 'cashback' : 'balance'] += now;
   }
-  const purse = { balance: roundToCents(back.balance), cashback: roundToCents(back.cashback) };
-  return { back: purse, left, heldBack };
+  const rounded = { balance: roundToCents(back.balance), cashback: roundToCents(back.cashback) };
+  return { back: rounded, left, heldBack };
 }
 
 /** Prepares a refund to the customer's wallet, in a transaction that has more to read. `write` returns the updated ledger. */
@@ -84,10 +84,10 @@ export async function prepareRefund(
   const { back, left, heldBack } = calculateRefund(ledger, worth);
   const { round = 0 } = ledger;
   const [kind, id] = target.split('/');
-  const movements = (['balance', 'cashback'] as const).map((purse) => ({
-    key: `back-${kind}-${purse}-${round}-${id}`,
-    purse,
-    amount: back[purse],
+  const movements = (['balance', 'cashback'] as const).map((balanceType) => ({
+    key: `back-${kind}-${balanceType}-${round}-${id}`,
+    balanceType,
+    amount: back[balanceType],
     message,
   }));
   const wallet = await prepareWalletChanges(documents, uid, movements);
@@ -124,9 +124,13 @@ export async function preparePaying(
   const { round = 0 } = ledger;
   const tooMuch = proof ? roundToCents(proof.amount - online) : 0;
   // If the customer has changed the order, the wallet may pay less than before: the difference is refunded.
-  const taken = (purse: WalletChange['purse'], held = 0, wanted: number): WalletChange => ({
-    key: `paid-${kind}-${purse}-${round}-${id}`,
-    purse,
+  const taken = (
+    balanceType: WalletChange['balanceType'],
+    held = 0,
+    wanted: number,
+  ): WalletChange => ({
+    key: `paid-${kind}-${balanceType}-${round}-${id}`,
+    balanceType,
     amount: held - wanted,
     message: wanted < held ? REFUND_NOTE : NAMES[kind],
   });
@@ -177,7 +181,7 @@ const noteUse = (documents: Transaction, { path }: ConfirmedPayment, usedFor: st
 export const REFUND_NOTE = 'Payment returned to wallet';
 
 const inWallet = ({ mode, ref }: ConfirmedPayment) =>
-  ({ key: `returned-${mode}-${ref}`, purse: 'balance', message: REFUND_NOTE }) as const;
+  ({ key: `returned-${mode}-${ref}`, balanceType: 'balance', message: REFUND_NOTE }) as const;
 
 /** Puts a gateway's payment into the customer's wallet; safe to retry. Returns whether the wallet has got the money. */
 export function creditWallet(

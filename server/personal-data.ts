@@ -1,6 +1,6 @@
 // Deletes a customer's personal data. Orders stay, because the store's accounts need them.
 import { PARCELS } from './bookings/parcels.ts';
-import { rejectForLeaving } from './bookings/steps.ts';
+import { rejectForDeletedAccount } from './bookings/steps.ts';
 import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
@@ -81,7 +81,7 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   const user = `users/${uid}`;
   const bookings = await db.query('bookings', { where: [['user.id', '==', uid]] });
   // Refund them first, because a refund adds a note to the wallet, which is deleted below.
-  for (const { id } of bookings) await rejectForLeaving(host, id);
+  for (const { id } of bookings) await rejectForDeletedAccount(host, id);
   const collections = [
     `${user}/addresses`,
     `${user}/cart`,

@@ -41,7 +41,7 @@ type Size = keyof typeof WIDTHS;
 
 const copyPath = (path: string, size: Size) => path.replace(/\.[^./]*$/, '') + `_${size}.jpg`;
 
-export const isCopy = (path: string): boolean => /_(mob|thumb)\.jpg$/.test(path);
+export const isPictureCopy = (path: string): boolean => /_(mob|thumb)\.jpg$/.test(path);
 
 /** Makes copies one picture at a time: a very large one takes as much memory as the rest of the server. */
 const oneByOne = createQueue();

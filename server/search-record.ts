@@ -97,14 +97,14 @@ const traitsOf = (filters: unknown): string[] =>
   );
 
 /** Returns the search records of these products and of all their options. */
-export async function recordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {
-  const options = await Promise.all(products.map((product) => optionsOf(db, product)));
+export async function searchRecordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {
+  const options = await Promise.all(products.map((product) => readOptions(db, product)));
   const regions = await readPlaceRegions(db);
   return [...products, ...options.flat()].map((document) => searchRecord(document, regions));
 }
 
 /** Returns a product's options. Queries only if the product says that it has some. */
-export const optionsOf = async (db: Db, { path, data }: Doc): Promise<Doc[]> =>
+export const readOptions = async (db: Db, { path, data }: Doc): Promise<Doc[]> =>
   (data['options'] as unknown[] | undefined)?.length ? db.query(`${path}/options`) : [];
 
 /** Converts lists of objects to JSON text, as Typesense needs it. */

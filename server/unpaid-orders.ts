@@ -5,7 +5,7 @@ import type { Host } from './host.ts';
 import type { Order } from './records.ts';
 import { settleOpenPayments } from './settle-payments.ts';
 import { type OrderLedger, orderLedgerPath } from './orders/order-ledger.ts';
-import { KEPT_FOR, prepareRelease } from './orders/reservation.ts';
+import { RESERVATION_MS, prepareRelease } from './orders/reservation.ts';
 
 /** How many orders are checked at once, so that a slow gateway doesn't hold up the others. */
 const AT_ONCE = 20;
@@ -33,7 +33,7 @@ export async function releaseUnpaidOrders(host: Host): Promise<void> {
 async function releaseIfUnpaid(host: Host, id: string, { createdAt, userId }: Order) {
   const path = orderLedgerPath(id);
   const isOver = ({ keptAt = createdAt }: OrderLedger = {}) =>
-    host.now().getTime() - keptAt.getTime() >= KEPT_FOR;
+    host.now().getTime() - keptAt.getTime() >= RESERVATION_MS;
   if (!isOver((await host.db.get<OrderLedger>(path))?.data)) return;
   // The customer may have paid without their phone knowing. If the gateway can't say that now, release the order all the same.
   await settleOpenPayments(host, userId, { id });

@@ -12,7 +12,7 @@ export interface WalletChange {
    */
   key: string;
   /** "balance" is the customer's own money, "cashback" is what the store gave them. */
-  purse: keyof WalletBalances;
+  balanceType: keyof WalletBalances;
   /** Negative if the money is taken out. */
   amount: number;
   message: string;
@@ -39,17 +39,18 @@ export async function prepareWalletChanges(
     ...real.map((movement) => documents.get(pathOf(movement))),
   ]);
   const open = real.filter((_, position) => !known[position]);
-  const purse = walletBalancesOf(user?.data);
-  for (const { purse: name, amount } of open) purse[name] = roundToCents(purse[name] + amount);
+  const balances = walletBalancesOf(user?.data);
+  for (const { balanceType, amount } of open)
+    balances[balanceType] = roundToCents(balances[balanceType] + amount);
   return {
     // `>= 0` also refuses `NaN`.
-    covered: user !== undefined && open.every(({ purse: name }) => purse[name] >= 0),
+    covered: user !== undefined && open.every(({ balanceType }) => balances[balanceType] >= 0),
     isRepeated: real.length > 0 && known.every(Boolean),
     write() {
       if (open.length === 0) return;
       documents.update(`users/${uid}`, {
-        'wallet.balance': purse.balance,
-        'wallet.cashback': purse.cashback,
+        'wallet.balance': balances.balance,
+        'wallet.cashback': balances.cashback,
       });
       for (const movement of open) {
         const { amount, message, reason } = movement;

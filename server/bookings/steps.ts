@@ -6,7 +6,7 @@ import {
   type BookingStepResult,
   amountOutsideApp,
   checkBookingStep,
-  endsWithAccount,
+  hasNotBegun,
   roleInBooking,
 } from '../../common/booking.ts';
 import { roundToCents } from '../../common/money.ts';
@@ -65,9 +65,9 @@ export const changeBookingStatus = (
   });
 
 /** Rejects a booking whose customer is leaving, and refunds it. Does nothing if the service has begun. */
-export const rejectForLeaving = (host: Host, id: string): Promise<BookingStepResult> =>
+export const rejectForDeletedAccount = (host: Host, id: string): Promise<BookingStepResult> =>
   change(host, id, async ({ path, data }, ledger, documents) =>
-    endsWithAccount(data)
+    hasNotBegun(data)
       ? { status: 'rejected', payment: await giveBack(documents, path, data, ledger) }
       : 'done',
   );

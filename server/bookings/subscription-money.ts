@@ -15,7 +15,7 @@ import { settleOrder } from '../orders/settlement.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
 import {
   calculateWorth,
-  madePart,
+  deliveredShare,
   type Progress,
   progressOf,
   readOrderLedger,
@@ -131,6 +131,6 @@ const prepareRest = (
   prepareRefund(documents, `subscriptions/${id}`, {
     uid: removed.user?.id ?? '',
     ledger,
-    worth: (removed.amountPayable ?? 0) * madePart(removed) - (ledger.onDays ?? 0),
+    worth: (removed.amountPayable ?? 0) * deliveredShare(removed) - (ledger.onDays ?? 0),
     message: REFUND_NOTE,
   });

@@ -64,7 +64,7 @@ export class Documents {
   private readonly indexes: Pick<Indexes, 'demand'>;
   private readonly commitListeners: CommitListener[] = [];
   private readonly companions: CommitListener[] = [];
-  private readonly news: Parameters<CommitListener>[] = [];
+  private readonly commits: Parameters<CommitListener>[] = [];
   private readonly replacedListeners: (() => void)[] = [];
   /** Identifies this set of documents. It changes when all documents are replaced, so that clients discard their caches. */
   id: string;
@@ -248,20 +248,20 @@ export class Documents {
   }
 
   private tell(changes: DocumentChange[], by?: string): void {
-    this.news.push([changes, by]);
-    // If a listener commits too, its commit waits in `news`, so that all listeners are told of commits in the same order.
-    if (this.news.length > 1) return;
-    for (const news of this.news) {
+    this.commits.push([changes, by]);
+    // If a listener commits too, its commit waits in `commits`, so that all listeners are told of commits in the same order.
+    if (this.commits.length > 1) return;
+    for (const commit of this.commits) {
       for (const listener of this.commitListeners) {
         try {
-          listener(...news);
+          listener(...commit);
         } catch (error) {
           // The commit is stored, so it must not fail because of a listener's error.
           console.error(error);
         }
       }
     }
-    this.news.length = 0;
+    this.commits.length = 0;
   }
 
   private replace(change: string, ...more: string[]): void {

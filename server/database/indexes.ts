@@ -1,7 +1,7 @@
 // Refuses queries that need a composite index which `firestore.indexes.json` lacks. SQLite could run them, but the hosted
 // database would refuse them in production.
 import { DatabaseError } from './errors.ts';
-import { type Condition, NAME, type Query, lastSegment } from './query.ts';
+import { type Condition, NAME_FIELD, type Query, lastSegment } from './query.ts';
 
 interface IndexField {
   fieldPath: string;
@@ -62,7 +62,7 @@ export class Indexes {
         ({ collectionGroup, queryScope }) =>
           collectionGroup === wanted.collectionGroup && queryScope === wanted.queryScope,
       )
-      .map(({ fields }) => fields.filter(({ fieldPath }) => fieldPath !== NAME))
+      .map(({ fields }) => fields.filter(({ fieldPath }) => fieldPath !== NAME_FIELD))
       .filter((fields) => {
         const start = fields.length - order.length;
         return (
@@ -88,7 +88,7 @@ const isFilter = (field: IndexField, filter: IndexField) =>
 function filtersOf(conditions: Condition[]): IndexField[] {
   const filters = new Map<string, IndexField>();
   for (const { field, op } of conditions) {
-    if (field === NAME) continue;
+    if (field === NAME_FIELD) continue;
     if (op === '==') filters.set(field, { fieldPath: field, order: 'ASCENDING' });
     if (op === 'array-contains')
       filters.set(`${field}[]`, { fieldPath: field, arrayConfig: 'CONTAINS' });
@@ -98,7 +98,7 @@ function filtersOf(conditions: Condition[]): IndexField[] {
 
 const orderOf = (query: Query, filters: IndexField[]): IndexField[] =>
   query.order
-    .filter(({ field }) => field !== NAME)
+    .filter(({ field }) => field !== NAME_FIELD)
     .filter(({ field }) => !filters.some((filter) => filter.order && filter.fieldPath === field))
     .map(({ field, descending }) => ({
       fieldPath: field,

@@ -8,7 +8,7 @@ import { NULL_KEY, compareKeys, comparisonKey, endOfKind, keyName } from './keys
 import {
   type Bound,
   type Condition,
-  NAME,
+  NAME_FIELD,
   type Query,
   type SortField,
   cursorKeys,
@@ -123,7 +123,7 @@ export class Lookup {
     const fields = [...conditions, ...query.order].map(({ field }) => field);
     return (
       known.size > MAX_FIELDS ||
-      fields.every((field) => field === NAME || known.has(keyName(field)))
+      fields.every((field) => field === NAME_FIELD || known.has(keyName(field)))
     );
   }
 
@@ -198,7 +198,7 @@ export class Lookup {
     }
 
     const order = query.order.filter(({ field }) => !fixed.has(field));
-    const isUnordered = order.every(({ field }) => field === NAME);
+    const isUnordered = order.every(({ field }) => field === NAME_FIELD);
     const held = isUnordered && fixed.size > 1 ? this.rarest(query, conditions, order) : fixed;
     from ??= `documents INDEXED BY ${this.index(collection, held, order)}`;
     const sorting = order.map(
@@ -281,7 +281,8 @@ const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
 
 const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
-const column = (field: string) => (field === NAME ? 'path' : `(keys ->> '$."${keyName(field)}"')`);
+const column = (field: string) =>
+  field === NAME_FIELD ? 'path' : `(keys ->> '$."${keyName(field)}"')`;
 
 /**
  * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two
@@ -292,7 +293,7 @@ function stretch(query: Query, conditions: Condition[], field: string) {
     .filter((condition) => condition.field === field && /^[<>]/.test(condition.op))
     .map(keyRange);
   // Skips documents without this field, which have no key for it.
-  if (field !== NAME) ranges.push({ low: { key: '' } });
+  if (field !== NAME_FIELD) ranges.push({ low: { key: '' } });
   const [first] = query.order;
   for (const [cursor, isStart] of [
     [query.start, true],

@@ -179,8 +179,8 @@ it.each([undefined, 450, 700])(
     const order = completeSortOrder([{ field: 'a', descending: false }], [[]]);
     const query: Query = { collection: 'c', either: [[]], order, limit };
     const versions = new Versions();
-    const { answer } = new LiveQueries(documents).watchQuery(query, (news) =>
-      versions.change(news),
+    const { answer } = new LiveQueries(documents).watchQuery(query, (change) =>
+      versions.change(change),
     );
     let pieces = 0;
     for (const piece of answer) {

@@ -5,7 +5,7 @@ import { NULL_KEY, compareKeys, comparisonKey, endOfKind } from './keys.ts';
 import { type Value, type Values, parseReference } from './values.ts';
 
 /** Stands for the document's path where the name of a field is expected. */
-export const NAME = '__name__';
+export const NAME_FIELD = '__name__';
 
 export interface Condition {
   field: string;
@@ -32,7 +32,7 @@ export interface Query {
   collection: string;
   /** Alternatives: a document matches if all conditions of at least one list hold. */
   either: Condition[][];
-  /** The complete sort order. It includes `NAME`, so that no two documents are equal. */
+  /** The complete sort order. It includes `NAME_FIELD`, so that no two documents are equal. */
   order: SortField[];
   start?: Cursor;
   end?: Cursor;
@@ -42,7 +42,7 @@ export interface Query {
 export const queryCollection = (collection: string): Query => ({
   collection,
   either: [[]],
-  order: [{ field: NAME, descending: false }],
+  order: [{ field: NAME_FIELD, descending: false }],
 });
 
 export type Filter =
@@ -102,12 +102,12 @@ function listed(value: Value): Value[] {
 
 const isEquality = ({ op }: Condition) => op === '==' || op === 'array-contains';
 
-/** Completes a sort order: results are also sorted by fields with a range or a `!=` condition, and finally by `NAME`. */
+/** Completes a sort order: results are also sorted by fields with a range or a `!=` condition, and finally by `NAME_FIELD`. */
 export function completeSortOrder(given: SortField[], either: Condition[][]): SortField[] {
   const order = [...given];
   const descending = () => order.at(-1)?.descending ?? false;
   const ranges = either.flat().filter((condition) => !isEquality(condition));
-  for (const field of [...new Set(ranges.map(({ field }) => field)), NAME]) {
+  for (const field of [...new Set(ranges.map(({ field }) => field)), NAME_FIELD]) {
     if (!order.some((part) => part.field === field))
       order.push({ field, descending: descending() });
   }
@@ -123,14 +123,14 @@ interface Document {
 }
 
 export function fieldKey({ path, fields }: Document, field: string): string | undefined {
-  if (field === NAME) return path;
+  if (field === NAME_FIELD) return path;
   const value = valueAt(fields, parseFieldPath(field));
   return value && comparisonKey(value);
 }
 
 /** Returns the key of a value that a field is compared with. */
 export function keyFor(field: string, value: Value): string {
-  if (field !== NAME) return comparisonKey(value);
+  if (field !== NAME_FIELD) return comparisonKey(value);
   if (typeof value.referenceValue !== 'string')
     throw invalidArgument('A name is compared with a document.');
   return parseReference(value.referenceValue);
@@ -147,10 +147,10 @@ export function keyRange({ field, op, value }: Condition): { low?: Bound; high?:
   const key = keyFor(field, value);
   const isOpen = op === '<' || op === '>';
   if (op === '<' || op === '<=') {
-    return { low: field === NAME ? undefined : { key: key[0]! }, high: { key, isOpen } };
+    return { low: field === NAME_FIELD ? undefined : { key: key[0]! }, high: { key, isOpen } };
   }
   if (op === '>' || op === '>=') {
-    const end = field === NAME ? undefined : { key: endOfKind(key), isOpen: true };
+    const end = field === NAME_FIELD ? undefined : { key: endOfKind(key), isOpen: true };
     return { low: { key, isOpen }, high: end };
   }
   return { low: { key }, high: { key } };
@@ -204,7 +204,7 @@ export const cursorKeys = (query: Query, { values }: Cursor) =>
 export const cursorAfter = ({ order }: Query, { path, fields }: Document): Cursor => ({
   before: false,
   values: order.map(({ field }) =>
-    field === NAME ? { referenceValue: path } : valueAt(fields, parseFieldPath(field))!,
+    field === NAME_FIELD ? { referenceValue: path } : valueAt(fields, parseFieldPath(field))!,
   ),
 });
 

@@ -39,7 +39,7 @@ const OPERATORS: Partial<Record<Operator, string>> = {
 async function clouds(host: string, stored: Record<string, Fields>): Promise<Judge> {
   const project = 'corner-shop';
   const documents = `projects/${project}/databases/(default)/documents`;
-  const ask = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
+  const send = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
     const response = await fetch(`http://${host}/v1/${documents}${parent}:${method}`, {
       method: 'POST',
       headers: who ? { Authorization: `Bearer ${who === 'owner' ? who : unsigned(who)}` } : {},
@@ -62,10 +62,10 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
   const problems = await loaded.text();
   if (!loaded.ok || problems.includes('issues')) throw new Error(problems);
   for (const [path, data] of Object.entries(stored))
-    await ask('owner', 'commit', writing(path, data));
+    await send('owner', 'commit', writing(path, data));
 
   return {
-    get: (who, path) => ask(who, 'batchGet', { documents: [`${documents}/${path}`] }),
+    get: (who, path) => send(who, 'batchGet', { documents: [`${documents}/${path}`] }),
     list(who, collection, either) {
       const at = collection.lastIndexOf('/');
       const alternatives = either.map((conditions) => ({
@@ -85,11 +85,16 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
         from: [{ collectionId: collection.slice(at + 1) }],
         ...(either.some(({ length }) => length > 0) && { where }),
       };
-      return ask(who, 'runQuery', { structuredQuery }, at < 0 ? '' : `/${collection.slice(0, at)}`);
+      return send(
+        who,
+        'runQuery',
+        { structuredQuery },
+        at < 0 ? '' : `/${collection.slice(0, at)}`,
+      );
     },
     async write(who, path, after) {
-      const isAllowed = await ask(who, 'commit', writing(path, after));
-      if (isAllowed) await ask('owner', 'commit', writing(path, stored[path]));
+      const isAllowed = await send(who, 'commit', writing(path, after));
+      if (isAllowed) await send('owner', 'commit', writing(path, stored[path]));
       return isAllowed;
     },
   };

@@ -14,7 +14,7 @@ type Reply = GeocodingReply | { success: false; status: string; results: [] };
 export async function getAddressFromLatLng(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const place = expectPosition(argument);
-  return ask(host, 'getAddressFromLatLng', () => host.geo.name(place));
+  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geo.name(place));
 }
 
 /** Returns the location of an address, which can be a text or a record of the address book. */
@@ -22,7 +22,7 @@ export async function getLatLngFromAddress(host: Host, argument: unknown, caller
   await expectSignedIn(host, caller);
   const address = isRecord(argument) ? written(expectRecord<Address>(argument)) : argument;
   const place = expectText(address, 'The address', 1000);
-  return ask(host, 'getLatLngFromAddress', () => host.geo.find(place));
+  return withFailureStatus(host, 'getLatLngFromAddress', () => host.geo.find(place));
 }
 
 /** Returns the location of an order's address. The text that is sent lacks the town, which is added from the order. */
@@ -38,20 +38,20 @@ export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
     limit: 1,
   });
   const place = written({ ...order?.data.address, address });
-  return ask(host, 'getLatLng', () => host.geo.find(place));
+  return withFailureStatus(host, 'getLatLng', () => host.geo.find(place));
 }
 
 const written = ({ address, city, state, pincode }: Address) =>
   [address, city, state, pincode].filter(Boolean).join(', ');
 
 /** Returns a status of its own if the maps service fails, because the screens have a text for that. */
-async function ask(
+async function withFailureStatus(
   host: Host,
   name: string,
-  question: () => Promise<GeocodingReply>,
+  locate: () => Promise<GeocodingReply>,
 ): Promise<Reply> {
   try {
-    return await question();
+    return await locate();
   } catch (error) {
     host.log(error, `location-${name}`);
     return { success: false, status: 'UNKNOWN_ERROR', results: [] };

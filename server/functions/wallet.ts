@@ -10,7 +10,7 @@ export {
   saveOrderPaymentDetails as addMoneyToWalletByUser,
 } from './payments.ts';
 
-const purseOf = ({ type }: Partial<Record<string, unknown>>): WalletChange['purse'] =>
+const balanceTypeOf = ({ type }: Partial<Record<string, unknown>>): WalletChange['balanceType'] =>
   type === 'cashback' ? 'cashback' : 'balance';
 
 /** Adds money or cashback to a customer's wallet. For the staff. */
@@ -18,7 +18,7 @@ export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, 
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
-    purse: purseOf(asked),
+    balanceType: balanceTypeOf(asked),
     amount: expectNumber(asked['amount'], 'The amount'),
     message: `Added by ${expectText(asked['storeName'], 'The name of the store')}`,
   });
@@ -29,7 +29,7 @@ export async function chargeUser(host: Host, argument: unknown, caller: Caller) 
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
-    purse: purseOf(asked),
+    balanceType: balanceTypeOf(asked),
     amount: -expectNumber(asked['amount'], 'The amount'),
     message: expectText(asked['message'], 'The message'),
     reason: `Charged by ${expectText(asked['storeName'], 'The name of the store')}`,
@@ -47,7 +47,9 @@ async function byStaff(
   if (!(expectNumber(asked['amount'], 'The amount') > 0)) return { status: false };
   // Without an id, the same change within the same minute counts as a double tap.
   const minute = Math.floor(host.now().getTime() / 60_000);
-  const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
+  const once = isId(asked['id'])
+    ? asked['id']
+    : `${movement.balanceType}-${movement.amount}-${minute}`;
   const key = `staff-${person.uid}-${once}`;
   return host.db.transaction(async (documents) => {
     const wallet = await prepareWalletChanges(documents, uid, [{ ...movement, key }]);

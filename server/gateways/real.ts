@@ -2,7 +2,7 @@ import type { Db } from '../db.ts';
 import type { Gateway, GatewayPayment, Host } from '../host.ts';
 import { readFields } from '../records.ts';
 import { type GatewayName, gatewayDefinitions, gatewayNames } from './all.ts';
-import { askInTurn } from './pace.ts';
+import { throttleRequest } from './throttle.ts';
 import type { GatewayDefinition } from './provider.ts';
 
 /** Returns the keys of a gateway, as far as the owner has entered them. */
@@ -36,7 +36,8 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
     };
     return {
       ...gateway,
-      payment: (ref, currency) => askInTurn(`${name} ${ref}`, () => gateway.payment(ref, currency)),
+      payment: (ref, currency) =>
+        throttleRequest(`${name} ${ref}`, () => gateway.payment(ref, currency)),
     };
   });
 }

@@ -34,12 +34,12 @@ export interface OrderInvoice {
   charges: BilledItem[];
 }
 
-export const STORE_INVOICE = 'invoice';
-export const CHARGE_INVOICE = 'extra-charge';
-export const vendorInvoice = (at: number) => `vendor-${at + 1}`;
+export const STORE_INVOICE_FILE = 'invoice';
+export const CHARGE_INVOICE_FILE = 'extra-charge';
+export const vendorInvoiceFile = (at: number) => `vendor-${at + 1}`;
 
 /** Returns everything that an invoice adds up. */
-export const itemsOf = ({ lines, charges }: OrderInvoice): BilledItem[] => [
+export const billedItemsOf = ({ lines, charges }: OrderInvoice): BilledItem[] => [
   ...lines.flatMap(partsOf),
   ...charges,
 ];
@@ -58,7 +58,7 @@ export function invoicesOf(order: Order, number: number, isByVendor: boolean): O
   const own = lines.filter(({ line }) => vendors.every(({ id }) => id !== line.vendorId));
   const isChargeApart = vendors.length > 0 && extraCharge.total > 0;
   const store = {
-    file: STORE_INVOICE,
+    file: STORE_INVOICE_FILE,
     number: String(number),
     lines: own,
     charges: [...(isChargeApart ? [] : [extraCharge]), ...charges].filter(({ total }) => total),
@@ -67,14 +67,14 @@ export function invoicesOf(order: Order, number: number, isByVendor: boolean): O
   return [
     ...(hasRest || vendors.length === 0 ? [store] : []),
     ...vendors.map((vendor, at) => ({
-      file: vendorInvoice(at),
+      file: vendorInvoiceFile(at),
       number: `${number}-${at + 1}`,
       vendor,
       lines: lines.filter(({ line }) => line.vendorId === vendor.id),
       charges: [],
     })),
     ...(isChargeApart
-      ? [{ file: CHARGE_INVOICE, number: `${number}-0`, lines: [], charges: [extraCharge] }]
+      ? [{ file: CHARGE_INVOICE_FILE, number: `${number}-0`, lines: [], charges: [extraCharge] }]
       : []),
   ];
 }

@@ -4,7 +4,7 @@ import { totalHeld } from '../ledger.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
-import { invoicesOf, itemsOf } from './billed.ts';
+import { billedItemsOf, invoicesOf } from './billed.ts';
 import { createOrderHead, isInvoicedByVendor, taxNamesFor } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { settleOrder } from './settlement.ts';
@@ -26,7 +26,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     // The customer still has to pay.
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
-    const items = invoices.flatMap(itemsOf);
+    const items = invoices.flatMap(billedItemsOf);
     const ofDays = await readRefundsOfDays(documents, account);
     return {
       numbers: invoices.map(({ number }) => number),

@@ -60,7 +60,7 @@ type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavaila
 export function splitPayment(
   order: Bill,
   ledger: Ledger,
-  purse: WalletBalances,
+  balances: WalletBalances,
   choice: PaymentChoice,
   rules: StorePaymentRules,
 ): PayParts | undefined {
@@ -68,8 +68,8 @@ export function splitPayment(
   // Money that an earlier attempt took from the wallet still belongs to the order, so it counts as available.
   const { wallet: walletBefore = 0, cashback: cashbackBefore = 0 } = ledger;
   const held = {
-    balance: purse.balance + walletBefore,
-    cashback: purse.cashback + cashbackBefore,
+    balance: balances.balance + walletBefore,
+    cashback: balances.cashback + cashbackBefore,
   };
   // The customer chose before units became unavailable, when the order was worth more. So lower the minimum order value for
   // cashback.

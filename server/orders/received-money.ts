@@ -18,7 +18,7 @@ import { orderLedgerPath } from './order-ledger.ts';
 import { type OrderAccount, readOrderLedger } from './worth.ts';
 
 /** Returns the payment of an order that nobody has paid for. After the delivery, it is to be paid in cash. */
-export function openPayment(order: Order, status = order.status): Payment {
+export function unpaidPayment(order: Order, status = order.status): Payment {
   const open = { completed: false, mode: null, details: null };
   if (status !== 'Delivered') return open;
   const details = { amount: cashDue({ ...order, payment: open }) };
@@ -36,7 +36,7 @@ const withAmounts = (
 };
 
 /** Records that somebody has received the cash for an order. */
-export function cashReceived(
+export function recordCash(
   documents: Transaction,
   id: string,
   order: Order,
@@ -56,7 +56,7 @@ export function cashReceived(
  * Records that a transfer has arrived. If the staff were missing it before, it pays for the order only if nothing else has: then
  * it is refunded.
  */
-export async function transferReceived(
+export async function recordTransfer(
   documents: Transaction,
   id: string,
   { uid }: Person,
@@ -85,7 +85,10 @@ export async function transferReceived(
  * Records that a transfer, or cash that was recorded before, hasn't arrived. The order is then unpaid. It keeps the transfer,
  * which may only be late.
  */
-export async function moneyMissing(documents: Transaction, id: string): Promise<Partial<Order>> {
+export async function recordMissingMoney(
+  documents: Transaction,
+  id: string,
+): Promise<Partial<Order>> {
   const account = (await readOrderLedger(documents, id))!;
   const { data } = account.order;
   const { received: _received, returned, ...payment } = data.payment!;
@@ -93,7 +96,7 @@ export async function moneyMissing(documents: Transaction, id: string): Promise<
   const received = Math.max(0, roundToCents((account.ledger.received ?? 0) - counted));
   const noted = { received, withAgent: 0, handedBack: 0 };
   documents.set(orderLedgerPath(id), noted, { merge: true });
-  const open = hasChosenCash(data) ? { ...payment, completed: false } : openPayment(data);
+  const open = hasChosenCash(data) ? { ...payment, completed: false } : unpaidPayment(data);
   return withAmounts(
     { ...account, ledger: { ...account.ledger, ...noted } },
     {
@@ -107,7 +110,10 @@ export async function moneyMissing(documents: Transaction, id: string): Promise<
  * Records that the customer already has the refund of this order that was held back: the agent gave the cash back. Refunds for
  * other orders that the same cash has paid for still wait until the staff confirm the rest.
  */
-export async function cashHandedBack(documents: Transaction, id: string): Promise<Partial<Order>> {
+export async function recordCashHandedBack(
+  documents: Transaction,
+  id: string,
+): Promise<Partial<Order>> {
   const { order, ledger } = (await readOrderLedger(documents, id))!;
   const { amount, cash, paidWith } = order.data.heldBack!;
   const where: [string, '==', string][] = [['heldBack.paidWith', '==', paidWith]];
@@ -138,7 +144,7 @@ export async function cashHandedBack(documents: Transaction, id: string): Promis
  * Records that the staff have received the cash that an agent had noted. This releases the refunds that were held back for it,
  * also those of all subscription deliveries that the cash paid for.
  */
-export async function cashConfirmed(
+export async function recordConfirmedCash(
   documents: Transaction,
   paidWith: string,
   { uid }: Person,

@@ -1,6 +1,6 @@
 // Registers new orders: gives them a number and a delivery code, and announces them in the customer's chat. Once an order is
 // certain, its vendors and the customer's own delivery agent get it too.
-import { isOpenQuotation, isToPrepare } from '../../common/order-status.ts';
+import { canBePrepared, isOpenQuotation } from '../../common/order-status.ts';
 import type { VendorRecord } from '../../common/records.ts';
 import {
   isPackedWithOrder,
@@ -47,7 +47,7 @@ export async function registerOrder(host: Host, id: string): Promise<void> {
         prepareDeliveryCode(documents, id),
       ]);
       const signUpField = await signUpAnswer(documents, customer?.data);
-      const agent = isToPrepare(order)
+      const agent = canBePrepared(order)
         ? await ownAgent(documents, order, customer?.data)
         : undefined;
 
@@ -116,7 +116,7 @@ function toPrepare(order: Order, vendors: NonNullable<Order['vendors']>): Partia
     ...(!isStorePickup(order) && { deliveryVerification: { ...known, hasCode: true } }),
     ...(vendors.length > 0 && {
       vendors: vendors.map((vendor) => earlier.find(({ id }) => id === vendor.id) ?? vendor),
-      ...(isToPrepare(order) && { vendorIds }),
+      ...(canBePrepared(order) && { vendorIds }),
     }),
   };
 }

@@ -1,5 +1,5 @@
 // Reserves what an order needs: its products, a place in a delivery time slot, and one use of its coupon.
-import { hasNothingReserved, isToPrepare } from '../../common/order-status.ts';
+import { canBePrepared, hasNothingReserved } from '../../common/order-status.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
@@ -15,7 +15,7 @@ import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './sl
 import { prepareRestock, prepareStock, withoutUnavailable } from './stock.ts';
 
 /** How long a customer who hasn't paid keeps the products of an order, or the seat of a booking, in milliseconds. */
-export const KEPT_FOR = 30 * 60_000;
+export const RESERVATION_MS = 30 * 60_000;
 
 export interface Reservation {
   missing: Line[];
@@ -133,7 +133,7 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
     ]);
     if (ledger?.data.stock) return true;
     // A cancelled order would never release what it reserves now, and an unpaid one may have had to release it.
-    if (!order || !isToPrepare(order.data)) return false;
+    if (!order || !canBePrepared(order.data)) return false;
     const goods = await prepareLateReservation(host, documents, order);
     if (goods.missing.length > 0) return false;
     documents.set(orderLedgerPath(id), goods.take(), { merge: true });

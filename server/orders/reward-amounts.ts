@@ -6,7 +6,7 @@ import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { RewardTerms, Rewards } from './order-ledger.ts';
-import { type OrderAccount, priceNow, subscriptionsIn } from './worth.ts';
+import { type OrderAccount, currentPrice, subscriptionsIn } from './worth.ts';
 
 export const canEarnRewards = (order: Order): boolean =>
   ['Delivered', 'Returned'].includes(order.status) && isPaymentReceived(order);
@@ -21,7 +21,7 @@ export function rewardablePrice({ order, ledger }: Pick<OrderAccount, 'order' | 
   // No more than the money that the store really holds, whatever the order's record says.
   return Math.max(
     0,
-    roundToCents(Math.min(priceNow(order.data, ledger) - ofDays, totalHeld(ledger))),
+    roundToCents(Math.min(currentPrice(order.data, ledger) - ofDays, totalHeld(ledger))),
   );
 }
 

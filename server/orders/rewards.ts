@@ -69,7 +69,7 @@ async function prepareCashback(
   if (!key) return undefined;
   const message = `Cashback for order ${orderId}`;
   const money = await prepareWalletChanges(documents, userId, [
-    { key, purse: 'cashback', amount: best.cashback, message },
+    { key, balanceType: 'cashback', amount: best.cashback, message },
   ]);
   if (!money.covered) return undefined;
   return {
@@ -103,7 +103,9 @@ async function prepareDifference(
     const { cashback } = walletBalancesOf((await documents.get<User>(`users/${uid}`))?.data);
     const amount = Math.max(roundToCents(change), -cashback);
     const key = `earned-${times + 1}-${id}`;
-    return prepareWalletChanges(documents, uid, [{ key, purse: 'cashback', amount, message }]);
+    return prepareWalletChanges(documents, uid, [
+      { key, balanceType: 'cashback', amount, message },
+    ]);
   };
   const changes = [
     {

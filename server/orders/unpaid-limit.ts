@@ -6,7 +6,7 @@ import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 /** How many unpaid orders one customer can have, and how many unpaid bookings. */
-export const MOST_UNPAID = 20;
+export const MAX_UNPAID = 20;
 
 /**
  * Whether a customer has too many unpaid orders, besides the one with this `id`. Counts only orders that hold products or a time
@@ -27,7 +27,7 @@ export async function hasTooManyUnpaid(
     ],
   });
   const others = open.filter((order) => order.id !== id);
-  if (others.length < MOST_UNPAID) return false;
+  if (others.length < MAX_UNPAID) return false;
   const holding = await Promise.all(
     others.map(async (order) => {
       const {
@@ -40,5 +40,5 @@ export async function hasTooManyUnpaid(
       return !isTouched && (hasSlot || stock.some(({ quantity }) => quantity > 0));
     }),
   );
-  return holding.filter(Boolean).length >= MOST_UNPAID;
+  return holding.filter(Boolean).length >= MAX_UNPAID;
 }

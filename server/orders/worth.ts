@@ -34,12 +34,12 @@ export function calculateWorth({ order: { data: order }, ledger, plans }: OrderA
   if (isCancelledOrRejected(order)) return ledger.had ?? 0;
   return Math.max(
     0,
-    roundToCents(priceNow(order, ledger) - amountSettledElsewhere({ ledger, plans })),
+    roundToCents(currentPrice(order, ledger) - amountSettledElsewhere({ ledger, plans })),
   );
 }
 
 /** Returns the price with all deliveries of its subscriptions. For a returned order, that is what was agreed with the staff. */
-export const priceNow = (order: Order, ledger: OrderLedger): number =>
+export const currentPrice = (order: Order, ledger: OrderLedger): number =>
   order.status === 'Returned'
     ? (ledger.agreed ?? Infinity)
     : order.totalAmountToPaid - (order.stillInTotal ?? 0);
@@ -120,11 +120,11 @@ export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Pro
   totalDeliveries: totalDeliveries ?? 1,
 });
 
-export const madePart = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
+export const deliveredShare = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
   Math.min(1, orderCreated / totalDeliveries);
 
 /** Returns the line's share of the coupon's and the membership's discount. */
-export const discountOn = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
+export const discountOfLine = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
   Math.max(0, couponDiscount + membershipDiscount);
 
 async function readPlan(
@@ -138,5 +138,5 @@ async function readPlan(
   const progress = running?.data ?? ledger?.data;
   // The subscription hasn't started; or it was removed just now, and its ledger doesn't yet say how much it delivered.
   if (progress?.totalDeliveries === undefined) return undefined;
-  return { path, name: lineName(line), price, made: madePart(progress), isOver: !running };
+  return { path, name: lineName(line), price, made: deliveredShare(progress), isOver: !running };
 }

@@ -7,7 +7,7 @@ import { type InvoiceContext, readInvoiceContext } from './invoice-context.ts';
 import { assignPaperNumber, type PaperHead, storePapers } from './store-papers.ts';
 
 /** The invoices of an order or a booking, and what the store has kept of their total. */
-export interface Invoiced {
+export interface InvoicedSale {
   numbers: string[];
   items: BilledItem[];
   kept: number;
@@ -27,7 +27,7 @@ export interface Invoiced {
 export async function makeCreditNoteFor(
   host: Host,
   { path, ledgerPath }: { path: string; ledgerPath: string },
-  read: (documents: Transaction) => Promise<Invoiced | undefined>,
+  read: (documents: Transaction) => Promise<InvoicedSale | undefined>,
 ): Promise<void> {
   const numbered = await assignPaperNumber(host, 'creditNote', ledgerPath, async (documents) => {
     const invoiced = await read(documents);
@@ -48,11 +48,11 @@ export async function makeCreditNoteFor(
   });
 }
 
-const creditOf = ({ items, kept }: Invoiced): number => roundToCents(totalOf(items) - kept);
+const creditOf = ({ items, kept }: InvoicedSale): number => roundToCents(totalOf(items) - kept);
 
 function createCreditNote(
   context: InvoiceContext,
-  invoiced: Invoiced,
+  invoiced: InvoicedSale,
   { number, date }: { number: number; date: Date },
 ): Bill {
   const { numbers, items, refunded, head, taxNames } = invoiced;

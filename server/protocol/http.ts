@@ -173,12 +173,12 @@ export function networkOf(address: string): string {
 export function addressOf(request: IncomingMessage): string {
   const { remoteAddress = '' } = request.socket;
   if (!isLocal(remoteAddress)) return networkOf(remoteAddress);
-  const named = lastForwarded(request);
+  const named = forwardedAddress(request);
   return isLocal(named) ? named : networkOf(named) || remoteAddress;
 }
 
 /** Returns the address that the last proxy has added to the request, or an empty text if there is no proxy. */
-export const lastForwarded = ({ headers }: IncomingMessage): string =>
+export const forwardedAddress = ({ headers }: IncomingMessage): string =>
   String(headers['x-forwarded-for'] ?? '')
     .split(',')
     .at(-1)!

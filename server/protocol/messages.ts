@@ -6,7 +6,7 @@ import { formatFieldPath, parseFieldPath } from '../database/field-path.ts';
 import {
   type Cursor,
   type Filter,
-  NAME,
+  NAME_FIELD,
   type Query,
   completeSortOrder,
   expandFilter,
@@ -74,7 +74,8 @@ function count(value?: number): number | undefined {
 const cursorFrom = (sent?: { values?: Value[]; before?: boolean }): Cursor | undefined =>
   sent && { values: sent.values ?? [], before: sent.before ?? false };
 
-const fieldFrom = (text: string) => (text === NAME ? NAME : formatFieldPath(parseFieldPath(text)));
+const fieldFrom = (text: string) =>
+  text === NAME_FIELD ? NAME_FIELD : formatFieldPath(parseFieldPath(text));
 
 const FIELD_FILTERS: Record<string, Extract<Filter, { field: string }>['op']> = {
   EQUAL: '==',

@@ -1,6 +1,6 @@
 import type { Fields } from '../db.ts';
 import { productRecords, shirtOptions } from './products.ts';
-import { type Calendar, EVERYWHERE, picture, REGIONS, type Records } from './sample.ts';
+import { type Calendar, IN_ALL_REGIONS, picture, REGION_IDS, type Records } from './sample.ts';
 
 export function catalogueRecords(calendar: Calendar): Records {
   return {
@@ -56,7 +56,7 @@ function categories(calendar: Calendar): Records {
     [`categories/${id}`]: {
       name,
       status: true,
-      regionId: REGIONS,
+      regionId: REGION_IDS,
       description,
       sortedAt: place(calendar, position),
       image: picture(`categories/${id}/image/${id}.png`, art),
@@ -115,7 +115,7 @@ function brands(calendar: Calendar): Records {
     [`brands/${id}`]: {
       name,
       status: true,
-      regionId: REGIONS,
+      regionId: REGION_IDS,
       description,
       sortedAt: place(calendar, position),
       image: picture(`brands/${id}/image/${id}.png`, `brand-${id}`),
@@ -170,8 +170,8 @@ function vendors(calendar: Calendar): Records {
       image: picture('vendors/hill-farm/image/hill-farm.png', 'product-cheese'),
       regionId: 'south',
       sections: [
-        { type: 'textBlock', widgetID: 'farm-text', sectionName: 'Our farm', ...EVERYWHERE },
-        { type: 'productList', widgetID: 'farm-goods', sectionName: 'Fresh', ...EVERYWHERE },
+        { type: 'textBlock', widgetID: 'farm-text', sectionName: 'Our farm', ...IN_ALL_REGIONS },
+        { type: 'productList', widgetID: 'farm-goods', sectionName: 'Fresh', ...IN_ALL_REGIONS },
       ],
       vendorAddress: { address: 'Ridge Road', city: 'New Delhi', lat: 28.5494, lng: 77.2001 },
       isExclusive: true,
@@ -235,7 +235,7 @@ function listingAids(): Records {
           widgetID: 'lamp-care',
           sectionName: 'How to care for it',
           type: 'textBlock',
-          ...EVERYWHERE,
+          ...IN_ALL_REGIONS,
         },
       ],
     },

@@ -1,4 +1,4 @@
-import { listed } from './products.ts';
+import { productEntry } from './products.ts';
 import type { Calendar, Records } from './sample.ts';
 
 export function couponRecords(calendar: Calendar): Records {
@@ -40,7 +40,7 @@ export function couponRecords(calendar: Calendar): Records {
       amount: 20,
       maxDiscount: 100,
       perUser: 5,
-      notApplicableProducts: [listed('assam-tea', calendar)],
+      notApplicableProducts: [productEntry('assam-tea', calendar)],
       applicableStatus: 'selected',
       description: '20% off tea',
       createdAt: calendar.day(-10),

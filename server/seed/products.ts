@@ -527,7 +527,7 @@ export function shirtOptions(calendar: Calendar): Record<string, Fields> {
 }
 
 /** Returns a product as lists store it: its ID and a copy of its record. */
-export const listed = (id: string, calendar: Calendar) => ({
+export const productEntry = (id: string, calendar: Calendar) => ({
   id,
   data: productRecords(calendar)[id],
 });

@@ -4,10 +4,10 @@ import type { Fields } from '../db.ts';
 /** Documents by path, in the sequence in which they are written. */
 export type Records = Record<string, Fields>;
 
-export const REGIONS = ['centre', 'south'];
+export const REGION_IDS = ['centre', 'south'];
 
 /** Fields that show a page's section in the app and on the web, in all regions. */
-export const EVERYWHERE = { location: 'all', regionId: REGIONS };
+export const IN_ALL_REGIONS = { location: 'all', regionId: REGION_IDS };
 
 /** A placeholder for the download URL of a file in `art`. `seed` stores the file, and replaces the placeholder by the URL. */
 export class Drawing {

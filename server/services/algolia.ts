@@ -2,7 +2,7 @@ import { algoliasearch } from 'algoliasearch';
 import { PRODUCT_SORTINGS, sortedIndexName } from '../../common/product-sortings.ts';
 import type { SearchRecord } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
-import type { Engine } from './search.ts';
+import type { SearchEngine } from './search.ts';
 
 type Options = Parameters<typeof algoliasearch>[2];
 
@@ -15,7 +15,7 @@ export function algolia(
   { appId, adminKey, searchKey }: ServiceKeys['algolia'],
   indexName: string,
   options?: Options,
-): Engine {
+): SearchEngine {
   const client = algoliasearch(appId, adminKey, options);
   return {
     forPhones: { ALGOLIA_APP_ID: appId, ALGOLIA_APP_KEY: searchKey },

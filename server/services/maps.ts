@@ -20,12 +20,12 @@ export function googleMaps(keys: Keys): Geo {
    * Returns a response from the cache if possible. Otherwise requests it, or returns undefined if this person has reached today's
    * limit.
    */
-  async function cached<Answer>(question: string, ask: () => Promise<Answer>) {
+  async function cached<Answer>(question: string, request: () => Promise<Answer>) {
     const known = answers.get(question);
     if (known) return known as Promise<Answer>;
     if (allowance.isUsedUp()) return undefined;
     allowance.count(1);
-    const answer = ask();
+    const answer = request();
     answers.set(question, answer);
     if (answers.size > MAX_CACHED) answers.delete(answers.keys().next().value!);
     // A request that failed is sent again the next time.
@@ -36,12 +36,15 @@ export function googleMaps(keys: Keys): Geo {
   async function locate(question: Record<string, string>): Promise<GeocodingReply> {
     const { maps: key } = await keys();
     if (!key) throw new Error('The maps have no key: write it into secrets/services.');
-    const reply = await cached(JSON.stringify(question), () => ask(question, key));
+    const reply = await cached(JSON.stringify(question), () => requestPlace(question, key));
     if (!reply) throw new Error('This person has looked up too many places today.');
     return reply;
   }
 
-  async function ask(question: Record<string, string>, key: string): Promise<GeocodingReply> {
+  async function requestPlace(
+    question: Record<string, string>,
+    key: string,
+  ): Promise<GeocodingReply> {
     const answer = await fetch(
       `${PLACES}?${new URLSearchParams({ ...question, key }).toString()}`,
       {

@@ -1,13 +1,13 @@
 import type { Fields } from '../db.ts';
 import type { Host, Search } from '../host.ts';
 import { forEachLoggingErrors } from '../people.ts';
-import { recordsOf, type SearchRecord } from '../search-record.ts';
+import { type SearchRecord, searchRecordsOf } from '../search-record.ts';
 import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
 import { typesense } from './typesense.ts';
 
 /** A search engine that clients query directly. The server only sends it the products. */
-export interface Engine extends Search {
+export interface SearchEngine extends Search {
   /** Creates or updates the search engine's index. */
   prepare(): Promise<void>;
   /** How clients reach the search engine: fields of `settings/environment`. */
@@ -18,7 +18,7 @@ export interface Engine extends Search {
 const BATCH = 500;
 
 /** The search engines for which the store has keys: one, both or none. */
-export class Engines implements Search {
+export class SearchEngines implements Search {
   private readonly keys: Keys;
   private readonly project: string;
 
@@ -46,7 +46,7 @@ export class Engines implements Search {
     const engines = await this.all();
     if (engines.length === 0) return false;
     for (const engine of engines) await engine.prepare();
-    const records = await recordsOf(host.db, await host.db.query('products'));
+    const records = await searchRecordsOf(host.db, await host.db.query('products'));
     for (let start = 0; start < records.length; start += BATCH) {
       const batch = records.slice(start, start + BATCH);
       // If an engine refuses a batch, sends its records one by one. Only those that are refused are missing then, and logged.
@@ -61,7 +61,7 @@ export class Engines implements Search {
     return true;
   }
 
-  private async all(): Promise<Engine[]> {
+  private async all(): Promise<SearchEngine[]> {
     const { algolia: one, typesense: other } = await this.keys();
     return [
       ...(one?.appId && one.adminKey && one.searchKey ? [algolia(one, this.project)] : []),

@@ -9,7 +9,7 @@ import { openPort } from '../protocol/test-port.ts';
 import { algolia } from './algolia.ts';
 import { readServiceKeys } from './keys.ts';
 import { googleMaps } from './maps.ts';
-import { Engines } from './search.ts';
+import { SearchEngines } from './search.ts';
 
 interface Asked {
   at: string;
@@ -62,13 +62,13 @@ test('sends all products to Typesense before clients are told to use it', async 
     'POST /collections': (body) => body,
   });
   const host = await shop();
-  const search = new Engines(readServiceKeys(host.db), 'shop');
+  const search = new SearchEngines(readServiceKeys(host.db), 'shop');
   expect(await search.fill(host)).toBe(false);
   expect(await host.db.get('settings/environment')).toBeUndefined();
 
   const typesense = { address, adminKey: 'admin', searchKey: 'looks' };
   await host.db.set('secrets/services', { typesense });
-  const engines = new Engines(readServiceKeys(host.db), 'shop');
+  const engines = new SearchEngines(readServiceKeys(host.db), 'shop');
   expect(await engines.fill(host)).toBe(true);
   expect(asked.map(({ at }) => at.split('?')[0])).toEqual([
     'GET /collections/shop-products',

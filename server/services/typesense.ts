@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { flattenLists } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
-import type { Engine } from './search.ts';
+import type { SearchEngine } from './search.ts';
 
 const DAY = 24 * 3600;
 
@@ -28,13 +28,18 @@ const FIELDS = [
 export function typesense(
   { address, adminKey, searchKey }: ServiceKeys['typesense'],
   project: string,
-): Engine {
+): SearchEngine {
   const { origin, hostname, protocol, port } = new URL(address);
   const name = `${project}-products`;
   const documents = `/collections/${name}/documents`;
 
   /** Sends a request to Typesense. Accepts the error status `known`, which means that there is nothing to do. */
-  async function ask(method: string, path: string, body?: string, known?: number): Promise<string> {
+  async function request(
+    method: string,
+    path: string,
+    body?: string,
+    known?: number,
+  ): Promise<string> {
     const reply = await fetch(`${origin}${path}`, {
       method,
       body,
@@ -58,27 +63,31 @@ export function typesense(
     },
 
     async prepare() {
-      const answer = await ask('GET', `/collections/${name}`, undefined, 404);
+      const answer = await request('GET', `/collections/${name}`, undefined, 404);
       const { fields = [] } = JSON.parse(answer) as { fields?: { name: string }[] };
       const known = new Set(fields.map((field) => field.name));
       if (FIELDS.every((field) => known.has(field.name))) return;
       // An index that lacks a field can't be changed, so it is deleted. It is filled again right after this.
-      if (known.size > 0) await ask('DELETE', `/collections/${name}`);
+      if (known.size > 0) await request('DELETE', `/collections/${name}`);
       const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
-      await ask('POST', '/collections', JSON.stringify({ ...schema, enable_nested_fields: true }));
+      await request(
+        'POST',
+        '/collections',
+        JSON.stringify({ ...schema, enable_nested_fields: true }),
+      );
     },
 
     async save(records) {
       const lines = records.map((record) => JSON.stringify(flattenLists(record))).join('\n');
       const how = 'action=emplace&dirty_values=coerce_or_drop';
-      const answer = await ask('POST', `${documents}/import?${how}`, lines);
+      const answer = await request('POST', `${documents}/import?${how}`, lines);
       // The request succeeds even if records are refused: each line of the response reports on one record.
       const refusal = answer.split('\n').find((line) => line.includes('"success":false'));
       if (refusal) throw new Error(`Typesense refuses a product: ${refusal}`);
     },
 
     async remove(objectID) {
-      await ask('DELETE', `${documents}/${encodeURIComponent(objectID)}`, undefined, 404);
+      await request('DELETE', `${documents}/${encodeURIComponent(objectID)}`, undefined, 404);
     },
 
     async searchKey() {

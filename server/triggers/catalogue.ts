@@ -9,7 +9,7 @@ import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
 import { findVariant } from '../../common/variant.ts';
 import { type Order, type Product, readFields } from '../records.ts';
-import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
+import { readOptions, regionsAround, searchRecord, searchRecordsOf } from '../search-record.ts';
 import type { Change, Trigger } from './trigger.ts';
 import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 
@@ -94,7 +94,7 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Trigger => ({
       });
       for (const product of products) found.set(product.path, product);
     }
-    if (found.size > 0) await host.search.save(await recordsOf(host.db, [...found.values()]));
+    if (found.size > 0) await host.search.save(await searchRecordsOf(host.db, [...found.values()]));
   },
 });
 
@@ -107,7 +107,7 @@ const renamedFilter: Trigger = {
     const [from, to] = [String(before.data['name']), String(after.data['name'])];
     if (from === to) return;
     for (const product of await host.db.query('products')) {
-      for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
+      for (const { path, data } of [product, ...(await readOptions(host.db, product))]) {
         if ((data as Partial<Product>).filters?.[from]) await renameFilter(host, path, from, to);
       }
     }

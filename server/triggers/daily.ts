@@ -46,7 +46,7 @@ export function scheduleDailyWork(host: Host, work = runDaily): () => void {
 }
 
 /** How often `checkPayments` runs, in minutes. */
-export const CHECK_EVERY = 5;
+export const PAYMENT_CHECK_MINUTES = 5;
 /** How long `checkPayments` asks for a payment, in milliseconds. After that, `runDaily` does so. */
 const RECENT = 3_600_000;
 
@@ -61,6 +61,6 @@ export async function checkPayments(host: Host): Promise<void> {
 /** Checks payments every few minutes. Returns a function that stops this. */
 export function schedulePaymentChecks(host: Host): () => void {
   const check = () => checkPayments(host).catch((error: unknown) => host.log(error, 'payments'));
-  const timer = setInterval(() => void check(), CHECK_EVERY * 60_000).unref();
+  const timer = setInterval(() => void check(), PAYMENT_CHECK_MINUTES * 60_000).unref();
   return () => clearInterval(timer);
 }

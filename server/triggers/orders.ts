@@ -1,8 +1,8 @@
 import {
+  canBePrepared,
   hasEndedEarly,
   isBeingDelivered,
   isCancelledOrRejected,
-  isToPrepare,
   orderStatuses,
 } from '../../common/order-status.ts';
 import { needsDelivery } from '../../common/supplied-lines.ts';
@@ -56,7 +56,7 @@ const onOrder = (
 });
 
 const register = onOrder(async (host, id, order, before, { written }) => {
-  const isNowCertain = before && written && !isToPrepare(before) && isToPrepare(written);
+  const isNowCertain = before && written && !canBePrepared(before) && canBePrepared(written);
   // An order without a number is new, or the server was stopped before it could assign one.
   const isNew = !order.orderId || isNowCertain;
   if (isNew) await registerOrder(host, id);

@@ -1,7 +1,7 @@
 import { limitPictures } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { deleteIfTooLarge, findPictureWithCopies, isCopy, makeCopies } from '../pictures.ts';
+import { deleteIfTooLarge, findPictureWithCopies, isPictureCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
 import { limitVendorProduct } from '../vendor-product-limits.ts';
@@ -33,7 +33,7 @@ const onPicture = (
 ): FileTrigger => ({
   onFile,
   async run(host, { path, params }) {
-    if (isCopy(path)) return;
+    if (isPictureCopy(path)) return;
     const picture = await makeCopies(host, path);
     if (picture) await complete(host, params, picture);
   },
@@ -104,7 +104,7 @@ const subcategory = ({ category, id }: Params) => `categories/${category}/subcat
 const chatPicture: FileTrigger = {
   onFile: 'chats/{uid}/messages/{id}/images/{file}',
   async run(host, { path, params: { uid, id, file } }) {
-    if (isCopy(path)) return;
+    if (isPictureCopy(path)) return;
     const picture = await makeCopies(host, path);
     await change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
       const images = picture

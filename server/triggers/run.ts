@@ -13,12 +13,12 @@ type Params = Record<string, string>;
 export async function runTriggers(
   host: Host,
   triggers: AnyTrigger[],
-  news: Omit<Change, 'params' | 'after'>,
+  event: Omit<Change, 'params' | 'after'>,
 ): Promise<unknown> {
   const sharing = withReadCache(host);
-  const after = await sharing.db.get(news.path);
-  return runEach(sharing, triggers, news.path, async (trigger, params) => {
-    if ('on' in trigger) await trigger.run(sharing, { ...news, after, params });
+  const after = await sharing.db.get(event.path);
+  return runEach(sharing, triggers, event.path, async (trigger, params) => {
+    if ('on' in trigger) await trigger.run(sharing, { ...event, after, params });
   });
 }
 

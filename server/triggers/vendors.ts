@@ -4,7 +4,7 @@ import type { VendorRecord } from '../../common/records.ts';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
-import { optionsOf } from '../search-record.ts';
+import { readOptions } from '../search-record.ts';
 import type { Trigger } from './trigger.ts';
 
 export const VENDORS = 'features/multiVendor/vendors';
@@ -186,7 +186,7 @@ const vendorAccount: Trigger = {
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
   for (const product of products) {
-    for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
+    for (const { path, data } of [product, ...(await readOptions(host.db, product))]) {
       const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
       if (!isDone) await host.db.update(path, changes);
     }

@@ -3,14 +3,14 @@ import { AppComponent } from './app.component';
 import { appConfig } from './app.config';
 import {
   hideIconsFromScreenReaders,
-  nameDialogs,
+  labelDialogs,
   unhideScreenAfterDialogs,
 } from './core/ui/screen-readers';
 
 /** A function, so that importing this file doesn't start the app: in the build, other files import code from it. */
 export async function start(): Promise<void> {
   void hideIconsFromScreenReaders();
-  nameDialogs();
+  labelDialogs();
   unhideScreenAfterDialogs();
   await bootstrapApplication(AppComponent, appConfig);
 }

@@ -5,7 +5,7 @@ import { RequestError, readBytes, readText, send } from '../../protocol/http.ts'
 import { splitUpload } from '../../protocol/storage.ts';
 import type { NewFile } from '../../triggers/trigger.ts';
 import { createQueue } from '../../queue.ts';
-import { TOKENS } from '../firebase/files.ts';
+import { TOKENS_FIELD } from '../firebase/files.ts';
 import type { LocalFiles, StoredFile } from '../local/files.ts';
 
 export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => void) {
@@ -15,7 +15,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
     size: String(file.size),
     generation: String(file.created),
     crc32c: crc32c(await files.bytes(file)),
-    metadata: { [TOKENS]: file.token },
+    metadata: { [TOKENS_FIELD]: file.token },
   });
 
   let settings: { cors?: unknown[] } = {};
@@ -24,7 +24,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
     if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
     const { description, bytes } = splitUpload(body, type);
     const { contentType = '', metadata = {} } = description;
-    const file = await files.store(path, bytes, contentType, { token: metadata[TOKENS] });
+    const file = await files.store(path, bytes, contentType, { token: metadata[TOKENS_FIELD] });
     uploaded({ path, contentType });
     return described(file);
   }

@@ -1,6 +1,6 @@
 // The ports of the local server, in front of the official emulators.
 import { randomUUID } from 'node:crypto';
-import { type IncomingMessage, type ServerResponse, request as ask } from 'node:http';
+import { type IncomingMessage, type ServerResponse, request as sendRequest } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 import type { FileRules, Requester } from '../../database/access.ts';
 import { parseTimestamp } from '../../database/clock.ts';
@@ -28,7 +28,7 @@ function passOn(
   const headers = { ...request.headers, 'content-length': String(Buffer.byteLength(body)) };
   delete headers['accept-encoding'];
   return new Promise((resolve) => {
-    const passed = ask({ port, host: '127.0.0.1', method, path, headers }, (answer) => {
+    const passed = sendRequest({ port, host: '127.0.0.1', method, path, headers }, (answer) => {
       response.writeHead(answer.statusCode!, answer.headers);
       answer.pipe(response);
       resolve(answer);

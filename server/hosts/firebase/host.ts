@@ -8,7 +8,7 @@ import { realGateways } from '../../gateways/real.ts';
 import type { Host } from '../../host.ts';
 import { readServiceKeys } from '../../services/keys.ts';
 import { googleMaps } from '../../services/maps.ts';
-import { Engines } from '../../services/search.ts';
+import { SearchEngines } from '../../services/search.ts';
 import { FirebaseAccounts } from './accounts.ts';
 import { FirebaseDb } from './db.ts';
 import { FirebaseFiles } from './files.ts';
@@ -17,7 +17,7 @@ import { shopAddress, zone } from './settings.ts';
 
 export interface CloudHost extends Host {
   files: FirebaseFiles;
-  search: Engines;
+  search: SearchEngines;
 }
 
 export function firebaseHost(): CloudHost {
@@ -31,7 +31,7 @@ export function firebaseHost(): CloudHost {
     push: new FirebasePush(getMessaging()),
     gateways: realGateways(db, publicAddress),
     geo: googleMaps(keys),
-    search: new Engines(keys, projectID.value()),
+    search: new SearchEngines(keys, projectID.value()),
     now: () => new Date(),
     zone: zone.value(),
     publicAddress,

@@ -15,7 +15,7 @@ interface Written {
   at: number;
   by?: string;
 }
-type News = Written | NewFile;
+type TriggerEvent = Written | NewFile;
 
 /** Separate queues, because pictures and PDFs take long, and a new order's number must not wait for them. */
 const QUEUES = ['quick', 'long', 'files'] as const;
@@ -129,19 +129,19 @@ export class Background {
     this.sqlite.exec('DELETE FROM news');
   }
 
-  private add(all: News[]): void {
-    const wanted = all.flatMap((news) => {
-      const queues = this.triggersFor(news).map(queueOf);
-      return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ news, queue }));
+  private add(all: TriggerEvent[]): void {
+    const wanted = all.flatMap((event) => {
+      const queues = this.triggersFor(event).map(queueOf);
+      return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ event, queue }));
     });
     if (!wanted.length) return;
     this.forgetDone();
     const insert = this.sqlite.prepare('INSERT INTO news VALUES (?, ?)');
-    for (const { news, queue } of wanted) {
-      const person = ('by' in news && news.by) || currentPerson();
+    for (const { event, queue } of wanted) {
+      const person = ('by' in event && event.by) || currentPerson();
       const kept: Kept = { queue, for: person };
       const id = ++this.lastId;
-      insert.run(id, JSON.stringify({ ...news, ...kept }));
+      insert.run(id, JSON.stringify({ ...event, ...kept }));
       this.follow(id, queue, person, () => this.run(id));
     }
   }
@@ -172,24 +172,24 @@ export class Background {
   }
 
   /** Reads an event when its turn comes. Thousands may be waiting, so they aren't kept in memory. */
-  private read(id: number): (News & Kept) | undefined {
+  private read(id: number): (TriggerEvent & Kept) | undefined {
     const kept = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
-    return kept && (JSON.parse(kept['text'] as string) as News & Kept);
+    return kept && (JSON.parse(kept['text'] as string) as TriggerEvent & Kept);
   }
 
   private async run(id: number): Promise<void> {
     const kept = this.read(id);
     if (!kept) return;
-    const { queue, ...news } = kept;
+    const { queue, ...event } = kept;
     const triggers = this.triggers.filter((trigger) => queueOf(trigger) === queue);
-    if ('contentType' in news) await runFileTriggers(this.host, triggers, news);
-    else await runTriggers(this.host, triggers, withDocs(news));
+    if ('contentType' in event) await runFileTriggers(this.host, triggers, event);
+    else await runTriggers(this.host, triggers, withDocs(event));
   }
 
-  private triggersFor(news: News): (Trigger | FileTrigger)[] {
-    const isFile = 'contentType' in news;
+  private triggersFor(event: TriggerEvent): (Trigger | FileTrigger)[] {
+    const isFile = 'contentType' in event;
     return this.triggers.filter(
-      (trigger) => 'onFile' in trigger === isFile && paramsOf(trigger, news.path),
+      (trigger) => 'onFile' in trigger === isFile && paramsOf(trigger, event.path),
     );
   }
 }

@@ -37,8 +37,8 @@ vi.mock('firebase/firestore', async (original) => {
     where: () => 'default',
     getDoc: async () => account(),
     getDocsFromServer: async () => list(),
-    onSnapshot: (_list: unknown, _options: object, hear: (found: object) => void) => {
-      store.tell = () => hear(list());
+    onSnapshot: (_list: unknown, _options: object, onChange: (found: object) => void) => {
+      store.tell = () => onChange(list());
       store.tell();
       return () => {};
     },

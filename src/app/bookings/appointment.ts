@@ -6,10 +6,10 @@ import type {
 } from '../../../common/records.ts';
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import type { ProductWithId } from '../catalogue/product';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 
 /** A date and time that a customer has booked for a product. */
-export interface Appointment extends BookingRecord<Moment> {
+export interface Appointment extends BookingRecord<DateLike> {
   id: string;
   schedule: BookedSlot;
   status: 'accepted' | 'rejected';

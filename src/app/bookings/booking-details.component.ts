@@ -21,14 +21,14 @@ import { Dialogs } from '../core/dialogs/dialogs';
 import { ImgZoom } from '../core/ui/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { LiveValue } from '../core/data/live-value';
-import { type KeyOf, LabelService } from '../core/language/label.service';
+import { type LabelKey, LabelService } from '../core/language/label.service';
 import { CurrentPerson } from '../core/current-person';
 import { PageHeaderComponent } from '../core/ui/page-header/page-header.component';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { SharedService } from '../core/dialogs/shared.service';
 import { WaitingComponent } from '../core/ui/waiting.component';
-import { Invoices } from '../orders/invoices.service';
+import { InvoicesService } from '../orders/invoices.service';
 import { TransferComponent, transferConfirmation } from '../payment/transfer.component';
 import {
   type Booking,
@@ -37,7 +37,7 @@ import {
   hasPayment,
   paymentMethodOf,
 } from './booking';
-import { BookingSteps } from './booking-steps.service';
+import { BookingStepService } from './booking-step.service';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { BookingService } from './booking.service';
@@ -53,7 +53,7 @@ const steps: Partial<
 };
 
 /** The message after the staff have changed the status, by the new status. */
-const outcomes: Record<BookingStatus, KeyOf<'BOOKING_ORDER_DETAILS'>> = {
+const outcomes: Record<BookingStatus, LabelKey<'BOOKING_ORDER_DETAILS'>> = {
   pending: 'booking_pending',
   accepted: 'booking_accepted',
   claimed: 'booking_claimed',
@@ -111,15 +111,15 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   private readonly bookings = inject(BookingService);
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  protected readonly invoices = inject(Invoices);
+  protected readonly invoices = inject(InvoicesService);
   private readonly labels = inject(LabelService);
   private readonly me = inject(CurrentPerson);
   private readonly shared = inject(SharedService);
-  protected readonly work = inject(BookingSteps);
+  protected readonly work = inject(BookingStepService);
   protected readonly environment = inject(ConfigService).environment;
 
-  protected readonly booking = new LiveValue<Booking>((hear) =>
-    this.bookings.getBookingData(this.id(), hear),
+  protected readonly booking = new LiveValue<Booking>((onChange) =>
+    this.bookings.getBookingData(this.id(), onChange),
   );
   protected readonly prices = computed(() => bookingPrices(this.booking.value()!));
   protected readonly steps = steps;

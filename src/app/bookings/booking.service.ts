@@ -36,7 +36,7 @@ import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
 import { readOnline } from '../core/data/online-writes';
 import { type Booking, type BookingSetup, hasAllBookingData } from './booking';
-import { Seats } from './seats.service';
+import { SeatsService } from './seats.service';
 
 type Hear<T> = (found: T | undefined) => void;
 
@@ -51,7 +51,7 @@ export class BookingService {
   private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly nav = inject(NavController);
-  private readonly seats = inject(Seats);
+  private readonly seats = inject(SeatsService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly bookings = collection(this.db, 'bookings');
@@ -152,16 +152,16 @@ export class BookingService {
     );
   }
 
-  /** Listens to a booking. Calls `hear` with undefined if it doesn't exist or can't be read. */
-  getBookingData(id: string, hear: Hear<Booking>): Unsubscribe {
+  /** Listens to a booking. Calls `onChange` with undefined if it doesn't exist or can't be read. */
+  getBookingData(id: string, onChange: Hear<Booking>): Unsubscribe {
     return onSnapshot(
       doc(this.bookings, id),
       { includeMetadataChanges: true },
       (found) => {
-        if (found.exists()) hear({ ...(found.data() as Booking), id });
-        else if (!found.metadata.fromCache) hear(undefined);
+        if (found.exists()) onChange({ ...(found.data() as Booking), id });
+        else if (!found.metadata.fromCache) onChange(undefined);
       },
-      () => hear(undefined),
+      () => onChange(undefined),
     );
   }
 

@@ -1,7 +1,7 @@
 import { type BookingPayment, amountOutsideApp } from '../../../common/booking.ts';
 import type { BookedItem, BookingRecord, BookingSchedule } from '../../../common/records.ts';
 import type { AddonSelection } from '../cart/addons';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 
 type StoredPayment = BookingPayment & {
   status?: 'pending' | 'completed';
@@ -17,7 +17,7 @@ export const paymentMethodOf = ({ mode, optionName }: StoredPayment): string | n
   (mode === 'custom' && optionName) || mode;
 
 /** A booked service. */
-export interface Booking extends BookingRecord<Moment> {
+export interface Booking extends BookingRecord<DateLike> {
   id: string;
   item: BookedItem & Required<Pick<BookedItem, 'addOns' | 'gst' | 'totalGst'>>;
   payment: StoredPayment;

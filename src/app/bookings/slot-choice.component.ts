@@ -20,7 +20,7 @@ import type {
 import { addDays, formatForRecord, showDate } from '../core/language/dates';
 import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
 import { Session } from '../core/session';
-import { Seats } from './seats.service';
+import { SeatsService } from './seats.service';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 import { Store } from '../settings/store.service';
 
@@ -29,7 +29,7 @@ export interface ChosenSlot {
 }
 
 /** Returns the days from today on, with the time slots that can still be booked. */
-export function getSchedules(
+export function bookableDays(
   { maxDays, schedules, duration }: WeekSchedule & Pick<BookingSchedule, 'duration'>,
   now: Date,
   kind: BookingKind = 'bookings',
@@ -72,7 +72,7 @@ export class SlotChoiceComponent {
   readonly kind = input<BookingKind>('bookings');
   readonly chosen = model<ChosenSlot>();
 
-  private readonly seats = inject(Seats);
+  private readonly seats = inject(SeatsService);
   private readonly session = inject(Session);
   private readonly store = inject(Store);
 
@@ -81,7 +81,7 @@ export class SlotChoiceComponent {
   );
   protected readonly scheduleSlots = computed(() => {
     const week = this.week();
-    return week ? getSchedules(week, this.store.now(), this.kind()) : [];
+    return week ? bookableDays(week, this.store.now(), this.kind()) : [];
   });
   protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
   /** The time slots of the active date that have no free seat. */
@@ -117,7 +117,7 @@ export class SlotChoiceComponent {
   }
 
   /** Finds the slots that look full. This is only a hint: the server decides when somebody books. */
-  private async findFull(active: ReturnType<typeof getSchedules>[number] | undefined) {
+  private async findFull(active: ReturnType<typeof bookableDays>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;
     const day = { date: formatForRecord(active.date, 'DD-MM-YYYY'), day: active.day };

@@ -1,4 +1,4 @@
-import { getSchedules } from './slot-choice.component';
+import { bookableDays } from './slot-choice.component';
 
 it('offers only days and time slots that are not over', () => {
   const slot = (start: string, end: string) => ({ start, end, slotLimit: 1 });
@@ -9,7 +9,7 @@ it('offers only days and time slots that are not over', () => {
     { day: 'Friday', active: true, schedule: [morning] },
   ];
   const offered = (time: string) =>
-    getSchedules({ maxDays: 2, schedules }, new Date(`2026-12-31T${time}`)).map((day) =>
+    bookableDays({ maxDays: 2, schedules }, new Date(`2026-12-31T${time}`)).map((day) =>
       [day.date.getDate(), ...day.schedules.map(({ start }) => start)].join(' '),
     );
   expect(offered('11:59')).toEqual(['31 09:00 22:00', '1 09:00']);
@@ -18,7 +18,7 @@ it('offers only days and time slots that are not over', () => {
   // A service that takes two hours.
   const short = { maxDays: 1, schedules, duration: { hours: 2 } };
   const left = (time: string, kind?: 'appointments') =>
-    getSchedules(short, new Date(`2026-12-31T${time}`), kind).flatMap((day) => day.schedules);
+    bookableDays(short, new Date(`2026-12-31T${time}`), kind).flatMap((day) => day.schedules);
   expect(left('10:00')).toEqual([morning, night]);
   expect(left('10:01')).toEqual([night]);
   expect(left('09:01', 'appointments')).toEqual([night]);

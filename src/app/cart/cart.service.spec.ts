@@ -19,7 +19,7 @@ type Change = { type: 'added' | 'modified' | 'removed'; doc: ReturnType<typeof s
 const database = vi.hoisted(() => ({
   writes: [] as string[],
   arrive: () => {},
-  hear: (_snap: object): void => {},
+  onChange: (_snap: object): void => {},
 }));
 
 vi.mock('firebase/firestore', async (original) => {
@@ -33,9 +33,9 @@ vi.mock('firebase/firestore', async (original) => {
     updateDoc: async (path: string) => write('update')(path),
     deleteDoc: async (path: string) => write('delete')(path),
     writeBatch: () => ({ set: write('set'), delete: write('delete'), commit: onItsWay }),
-    onSnapshot: (_query: unknown, _options: unknown, hear: typeof database.hear) => {
-      database.hear = hear;
-      return () => (database.hear = () => {});
+    onSnapshot: (_query: unknown, _options: unknown, onChange: typeof database.onChange) => {
+      database.onChange = onChange;
+      return () => (database.onChange = () => {});
     },
   });
 });
@@ -92,7 +92,7 @@ async function signIn(...own: CartLine[]): Promise<void> {
   await cart.setCartProducts();
   await settled();
   const docs = own.map((line) => stored(line, line.productId));
-  database.hear({ metadata: { fromCache: false }, docs });
+  database.onChange({ metadata: { fromCache: false }, docs });
 }
 
 it("moves a guest's cart to the account, and deletes the phone's copy only after the server has it", async () => {
@@ -118,7 +118,7 @@ it('waits for the stored cart before it adds a product, which may be in it alrea
   const added = cart.addProductToCart(product('tea'));
   await settled();
   const five = { ...product('tea'), quantity: 5 };
-  database.hear({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
+  database.onChange({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
   TestBed.tick();
   expect(await added).toBeUndefined();
   expect(cart.cartProducts()).toMatchObject([{ id: 'tea', quantity: 5 }]);
@@ -130,12 +130,12 @@ it('adds products that were chosen offline to the stored cart, without overwriti
   await cart.setCartProducts();
   await settled();
   // Offline, the client reports an empty cache.
-  database.hear({ metadata: { fromCache: true }, docs: [] });
+  database.onChange({ metadata: { fromCache: true }, docs: [] });
   TestBed.tick();
   for (const id of ['tea', 'milk']) await cart.addProductToCart(product(id));
   expect(database.writes).toEqual([]);
   const five = { ...product('tea'), quantity: 5 };
-  database.hear({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
+  database.onChange({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
   expect(cart.cartProducts()).toMatchObject([{ id: 'tea', quantity: 5 }, { id: 'milk' }]);
   await settled();
   expect(database.writes).toEqual(['set users/meera/cart/milk']);
@@ -192,7 +192,7 @@ it.each<[string, Change[], Record<string, number>]>([
   ['another phone removes', [{ type: 'removed', doc: stored(product('tea'), 'tea') }], {}],
 ])('updates the cart when the stored one changes: %s', async (_, changes, expected) => {
   await signIn(product('tea'));
-  database.hear({ metadata: { fromCache: false }, docChanges: () => changes });
+  database.onChange({ metadata: { fromCache: false }, docChanges: () => changes });
   const quantities = cart.cartProducts().map(({ id, quantity }) => [id, quantity]);
   expect(Object.fromEntries(quantities)).toEqual(expected);
 });

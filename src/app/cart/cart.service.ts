@@ -128,7 +128,7 @@ export class CartService {
       { includeMetadataChanges: true },
       (snap) => {
         this.isLoading.set(false);
-        if (this.isRead()) return this.hear(snap.docChanges());
+        if (this.isRead()) return this.onChange(snap.docChanges());
         // Wait for the server's response. While the phone is offline, the database client reports an empty cart from its cache.
         if (snap.metadata.fromCache) return;
         this.isRead.set(true);
@@ -157,7 +157,7 @@ export class CartService {
     return batch.commit();
   }
 
-  private hear(changes: DocumentChange[]): void {
+  private onChange(changes: DocumentChange[]): void {
     for (const { type, doc: stored } of changes) {
       const line = { ...(stored.data() as CartLine), id: stored.id };
       const held = this.find(line.id);

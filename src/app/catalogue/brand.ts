@@ -1,4 +1,4 @@
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
 /** A brand, `brands/{id}`. */
@@ -12,7 +12,7 @@ export interface Brand {
   /** HTML that appears above the brand's products. */
   description: string;
   /** Determines the store's own sort order, newest first. */
-  sortedAt: Moment;
+  sortedAt: DateLike;
   /** Empty if there is no picture, or until the server has made the small copies of a new one. */
   image: Partial<StoredImage>;
   /** A picture above the brand's products. */

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
 /** A subcategory, `categories/{categoryId}/subcategories/{id}`. */
@@ -10,7 +10,7 @@ export interface Subcategory {
   /** HTML that appears above the category's products. */
   description?: string;
   /** Determines the store's own sort order, newest first. */
-  sortedAt?: Moment;
+  sortedAt?: DateLike;
   image?: Partial<StoredImage>;
   /** A picture above the category's products. */
   banner?: Partial<StoredImage>;

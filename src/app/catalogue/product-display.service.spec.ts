@@ -5,7 +5,7 @@ import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { WidgetRecords } from '../page-records/widget-records.service';
+import { WidgetRecordsService } from '../page-records/widget-records.service';
 import { MultiRegionService } from '../regions/multi-region.service';
 import type { Product } from './product';
 import { ProductDisplayService, updatePricesWithDeals } from './product-display.service';
@@ -71,7 +71,7 @@ function setUp(log = vi.fn()) {
       { provide: LogglyLoggerService, useValue: { log } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
       { provide: MultiRegionService, useValue: {} },
-      { provide: WidgetRecords, useValue: { redraw: async () => {} } },
+      { provide: WidgetRecordsService, useValue: { redraw: async () => {} } },
     ],
   });
   return log;

@@ -45,11 +45,11 @@ export class ProductExtrasService {
   }
 
   /** Listens to the number of products in the store; null if it isn't known. */
-  getAnalyticsProductsCount(hear: (count: number | null) => void): Unsubscribe {
+  getAnalyticsProductsCount(onChange: (count: number | null) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, 'analytics/products'),
-      (counted) => hear(counted.get('count') ?? null),
-      () => hear(null),
+      (counted) => onChange(counted.get('count') ?? null),
+      () => onChange(null),
     );
   }
 }

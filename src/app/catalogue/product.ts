@@ -1,6 +1,6 @@
 import type { ProductField } from '../../../common/product-fields.ts';
 import type { ProductRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { PriceListEntry } from './price-list-entry';
 
@@ -17,7 +17,7 @@ export interface Product extends ProductRecord {
   discount?: number;
   /** The price at which the store buys the product. */
   purchasePrice?: number | null;
-  stockAttributes?: { expiryDate?: Moment; manufacturedDate?: Moment; shelfLife?: string };
+  stockAttributes?: { expiryDate?: DateLike; manufacturedDate?: DateLike; shelfLife?: string };
 
   // variants and colours
   priceList?: PriceListEntry[];
@@ -42,10 +42,10 @@ export interface Product extends ProductRecord {
   // state, times and pictures
   /** Whether the store allows a vendor's product to be sold. */
   approved?: boolean;
-  createdAt?: Moment;
-  updatedAt?: Moment;
+  createdAt?: DateLike;
+  updatedAt?: DateLike;
   /** Determines the store's own sort order, newest first. */
-  sortedAt?: Moment;
+  sortedAt?: DateLike;
   images?: (StoredImage & { imageId?: string })[];
 }
 

@@ -1,4 +1,4 @@
-import { type Moment, toDate } from '../core/language/dates';
+import { type DateLike, toDate } from '../core/language/dates';
 
 /** A message from the store to all customers, `broadcast/{id}`. The server copies it into every chat. */
 export interface BroadcastMessage {
@@ -8,7 +8,7 @@ export interface BroadcastMessage {
   title: string;
   /** Can be empty if there are pictures. */
   message: string | null;
-  createdAt: Moment;
+  createdAt: DateLike;
   images: { url: string }[];
   isRead: false;
 }

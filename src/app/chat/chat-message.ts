@@ -1,5 +1,5 @@
 import type { LineRecord, MessageRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
 export type Author = NonNullable<MessageRecord['author']>;
@@ -12,7 +12,7 @@ export interface MessageButton {
 
 export interface ChatMessage extends MessageRecord {
   /** The server's time, since the clocks of phones differ. */
-  createdAt: Moment;
+  createdAt: DateLike;
   /** Whether the other side has seen the message. Until then, it is null in messages that the staff have typed. */
   isRead: boolean | null;
 

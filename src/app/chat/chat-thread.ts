@@ -1,9 +1,9 @@
 import { notificationText } from '../../../common/order-notice.ts';
 import type { ThreadRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { ChatMessage, NewMessage } from './chat-message';
 
-export type ChatThread = ThreadRecord<Moment>;
+export type ChatThread = ThreadRecord<DateLike>;
 
 /** A chat in the staff's list. Its id is the customer's. */
 export type InboxEntry = ChatThread & { id: string };

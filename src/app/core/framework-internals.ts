@@ -8,11 +8,11 @@ interface HistoryState {
   ɵrouterPageId?: number;
 }
 
-export const placeInHistory = (state: unknown): number =>
+export const historyPosition = (state: unknown): number =>
   (state as HistoryState | null)?.ɵrouterPageId ?? 0;
 
 /** Adds the same entry to the browser's history as the router would when it opens `url`. The router reads it after a reload. */
-export function pushScreen(url: string, given: object | undefined): void {
+export function pushHistoryEntry(url: string, given: object | undefined): void {
   const { navigationId = 0, ɵrouterPageId = 0 } = (history.state ?? {}) as HistoryState;
   const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
   history.pushState({ ...given, ...place }, '', url);

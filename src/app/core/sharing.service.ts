@@ -50,11 +50,11 @@ export class SharingService {
    */
   handleProductSharing(): Promise<true> {
     this.productOpened ??= new Promise((opened) => {
-      const hear = (target: string) => {
+      const onChange = (target: string) => {
         if (!target.includes('product-details')) this.setReferralObj(target);
         else void this.navigateToProduct(target).then(() => opened(true));
       };
-      onAppLink(hear).catch((error) =>
+      onAppLink(onChange).catch((error) =>
         this.logger.log(error, 'shared-service:handleProductSharing'),
       );
     });

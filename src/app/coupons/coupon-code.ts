@@ -2,7 +2,7 @@ import type { Coupon } from '../../../common/records.ts';
 import type { CartLine } from '../cart/cart-line';
 import type { ProductEntry } from '../catalogue/product';
 import { isDayOver } from '../../../common/clock.ts';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 
 /** A coupon with all fields that its form writes. */
 export interface CouponCode extends Coupon {
@@ -12,7 +12,7 @@ export interface CouponCode extends Coupon {
   maxDiscount: number;
   minOrderAmount: number;
   usage: number;
-  createdAt: Moment;
+  createdAt: DateLike;
   notApplicableProducts: ProductEntry[];
 }
 

@@ -59,10 +59,10 @@ export class CouponCodesService {
   // ---- for the store's staff
 
   /** Listens to all coupons, newest first. */
-  getAllCouponCodes(hear: (coupons: StoredCouponCode[] | undefined) => void): Unsubscribe {
+  getAllCouponCodes(onChange: (coupons: StoredCouponCode[] | undefined) => void): Unsubscribe {
     return listenToRecords<CouponCode>(
       query(this.codes, orderBy('createdAt', 'desc')),
-      hear,
+      onChange,
       (error) => this.logger.log(error, 'coupon-codes-service:getAllCouponCodes'),
     );
   }

@@ -43,14 +43,14 @@ type Answer = 'yes' | 'no' | number | undefined | Partial<typeof unpaid>;
 function openAtDoor(order: object, needsCode: boolean, answers: Answer[]) {
   const calls: string[] = [];
   const filledIn: unknown[] = [];
-  let hear: (order: object) => void = () => {};
+  let onChange: (order: object) => void = () => {};
   const ask = async ({ inputs }: AlertQuestion, follow: (gone: OnConflict) => () => void) => {
     const answer = answers.shift();
     const isChange = typeof answer === 'object';
     if (inputs) filledIn.push(inputs[0]!.value);
     let isGone = false;
     follow(() => (isGone = true));
-    hear(isChange ? { ...order, ...answer } : order);
+    onChange(isChange ? { ...order, ...answer } : order);
     if (isGone || answer === undefined) return {};
     if (inputs) return { choice: 'verify', values: { otp: `${isChange ? 2222 : answer}` } };
     return { choice: isChange ? 'yes' : answer };
@@ -69,7 +69,12 @@ function openAtDoor(order: object, needsCode: boolean, answers: Answer[]) {
     [LogglyLoggerService, { log: () => {} }],
     [
       OrderRecordsService,
-      { followStoredOrder: (_: string, listener: typeof hear) => ((hear = listener), () => {}) },
+      {
+        followStoredOrder: (_: string, listener: typeof onChange) => (
+          (onChange = listener),
+          () => {}
+        ),
+      },
     ],
     [ServerFunctions, { take }],
     [Session, { onSignOut: () => {} }],

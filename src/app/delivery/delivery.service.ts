@@ -126,11 +126,11 @@ export class DeliveryService {
     return query(collection(this.db, 'orders'), mine, ...which, orderBy('createdAt', 'desc'));
   }
 
-  /** Listens to an order. Until the server has responded, `hear` gets the order as this phone knows it. */
-  followOrder(orderDocId: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+  /** Listens to an order. Until the server has responded, `onChange` gets the order as this phone knows it. */
+  followOrder(orderDocId: string, onChange: (order: StoredOrder | undefined) => void): Unsubscribe {
     const known = this.openOrders()?.find(({ id }) => id === orderDocId);
-    if (known) hear(known);
-    return this.records.followStoredOrder(orderDocId, hear);
+    if (known) onChange(known);
+    return this.records.followStoredOrder(orderDocId, onChange);
   }
 
   /** Finds an open order by its visible number, whichever agent delivers it. */

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
 /** A customer's feedback, `feedbacks/{id}`. */
@@ -9,5 +9,5 @@ export interface Feedback {
   userName: string;
   userPhone: string;
   userId: string;
-  createdAt: Moment;
+  createdAt: DateLike;
 }

@@ -2,13 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/network/uploads';
 import { Session } from '../core/session';
-import { CommentPictures } from './comment-pictures.service';
+import { CommentPicturesService } from './comment-pictures.service';
 
 const refusal = { code: 'storage/unauthorized' };
 const lost = { code: 'storage/retry-limit-exceeded' };
 
 /** Starts the app. `store` uploads a picture to a path. */
-function start(store: (path: string, picture: string) => Promise<string>): CommentPictures {
+function start(store: (path: string, picture: string) => Promise<string>): CommentPicturesService {
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({
     providers: [
@@ -17,7 +17,7 @@ function start(store: (path: string, picture: string) => Promise<string>): Comme
       { provide: Uploads, useValue: { store } },
     ],
   });
-  const pictures = TestBed.inject(CommentPictures);
+  const pictures = TestBed.inject(CommentPicturesService);
   pictures.initializeSubscriptions();
   return pictures;
 }

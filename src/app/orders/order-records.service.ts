@@ -5,7 +5,7 @@ import type { ResaleInput } from '../../../common/resale.ts';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import {
   type Query,
   type Unsubscribe,
@@ -31,7 +31,7 @@ import { type Order, type StoredOrder, openStatuses } from './order';
 
 /** A message between the customer and the store about one order. */
 export interface OrderChatMessage {
-  createdAt: Moment;
+  createdAt: DateLike;
   author: 'user' | 'admin';
   msg: string;
   /** The order's customer, also if the store wrote the message. */
@@ -53,36 +53,39 @@ export class OrderRecordsService {
   private readonly uploads = inject(Uploads);
 
   /**
-   * Listens to an order by its visible number. Customers and vendors find only what they have ordered themselves. `hear` gets
+   * Listens to an order by its visible number. Customers and vendors find only what they have ordered themselves. `onChange` gets
    * `undefined` if there is no such order, or if the server can't be reached yet.
    */
   followOrder(
     orderId: number | null | undefined,
-    hear: (order: StoredOrder | undefined) => void,
+    onChange: (order: StoredOrder | undefined) => void,
   ): Unsubscribe {
     // Don't search without a number, because the database client would throw an error.
     if (!orderId) {
-      hear(undefined);
+      onChange(undefined);
       return () => {};
     }
-    return this.followFirst(this.withNumber(orderId), hear);
+    return this.followFirst(this.withNumber(orderId), onChange);
   }
 
-  /** Listens to an order that the customer is about to place. `hear` gets `undefined` until the server has stored it. */
-  followNewOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+  /** Listens to an order that the customer is about to place. `onChange` gets `undefined` until the server has stored it. */
+  followNewOrder(id: string, onChange: (order: StoredOrder | undefined) => void): Unsubscribe {
     // Customers can't read a document that doesn't exist yet, but they can search for it.
     const own = where('userId', '==', this.session.uid());
     const order = query(collection(this.db, 'orders'), own, where('msgId', '==', id));
-    return this.followFirst(order, hear);
+    return this.followFirst(order, onChange);
   }
 
-  private followFirst(orders: Query, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+  private followFirst(
+    orders: Query,
+    onChange: (order: StoredOrder | undefined) => void,
+  ): Unsubscribe {
     return onSnapshot(
       orders,
-      (found) => hear(convertSnaps<Order>(found)[0]),
+      (found) => onChange(convertSnaps<Order>(found)[0]),
       (error) => {
         this.logger.log(error, 'order-service:followOrder');
-        hear(undefined);
+        onChange(undefined);
       },
     );
   }
@@ -91,25 +94,25 @@ export class OrderRecordsService {
    * Listens to an order by the id of its document. New orders have no number yet, and vendors and delivery agents find theirs only
    * by the id.
    */
-  followStoredOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+  followStoredOrder(id: string, onChange: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
       this.ref(id),
-      (found) => hear(found.exists() ? { ...(found.data() as Order), id } : undefined),
+      (found) => onChange(found.exists() ? { ...(found.data() as Order), id } : undefined),
       (error) => {
         this.logger.log(error, 'order-service:followStoredOrder');
-        hear(undefined);
+        onChange(undefined);
       },
     );
   }
 
   /** Listens to the code that the customer gives the delivery agent. */
-  followDeliveryCode(orderDocId: string, hear: (otp: number | undefined) => void): Unsubscribe {
+  followDeliveryCode(orderDocId: string, onChange: (otp: number | undefined) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, `orders/${orderDocId}/codes/delivery`),
-      (found) => hear((found.data() as DeliveryCodeRecord | undefined)?.otp),
+      (found) => onChange((found.data() as DeliveryCodeRecord | undefined)?.otp),
       (error) => {
         this.logger.log(error, 'order-service:followDeliveryCode');
-        hear(undefined);
+        onChange(undefined);
       },
     );
   }
@@ -171,14 +174,14 @@ export class OrderRecordsService {
     await this.functions.call('orders-noteResale', { orderDocId, ...resale });
   }
 
-  /** Listens to the messages about an order, oldest first. `hear` gets `undefined` if they can't be read. */
+  /** Listens to the messages about an order, oldest first. `onChange` gets `undefined` if they can't be read. */
   getOrderMessages(
     orderDocId: string,
-    hear: (messages: StoredOrderMessage[] | undefined) => void,
+    onChange: (messages: StoredOrderMessage[] | undefined) => void,
   ): Unsubscribe {
     return listenToRecords<OrderChatMessage>(
       query(collection(this.db, `orders/${orderDocId}/messages`), orderBy('createdAt')),
-      hear,
+      onChange,
       (error) => this.logger.log(error, 'order-service:getOrderMessages'),
     );
   }

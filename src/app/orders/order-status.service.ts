@@ -107,9 +107,9 @@ export class OrderStatusService {
 
   // ---- delivery agents
 
-  /** Listens to the list of agents. `hear` gets `undefined` if it can't be read. */
-  getAllDeliveryAgents(hear: (agents: DeliveryAgent[] | undefined) => void): Unsubscribe {
-    return listenToRecords<AgentRecord>(collection(this.db, 'agents'), hear, (error) =>
+  /** Listens to the list of agents. `onChange` gets `undefined` if it can't be read. */
+  getAllDeliveryAgents(onChange: (agents: DeliveryAgent[] | undefined) => void): Unsubscribe {
+    return listenToRecords<AgentRecord>(collection(this.db, 'agents'), onChange, (error) =>
       this.logger.log(error, 'user-service:getAllDeliveryAgents'),
     );
   }

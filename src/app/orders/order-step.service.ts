@@ -17,7 +17,7 @@ import { AsyncValue } from '../core/data/async-value';
 import { Busy } from '../core/dialogs/busy';
 import { ConfigService } from '../core/config.service';
 import { toDate } from '../core/language/dates';
-import { type KeyOf, LabelService } from '../core/language/label.service';
+import { type LabelKey, LabelService } from '../core/language/label.service';
 import { CurrentPerson } from '../core/current-person';
 import { showAmount } from '../core/language/money';
 import {
@@ -38,7 +38,7 @@ const isSupply = (task: Task): task is VendorProgress =>
   (vendorProgress as readonly Task[]).includes(task);
 
 /** What users read if somebody else has already taken a step. For the others, this is the order's status. */
-const alreadyDone: Partial<Record<Task, KeyOf<'ORDER_NOW'>>> = {
+const alreadyDone: Partial<Record<Task, LabelKey<'ORDER_NOW'>>> = {
   confirmCash: 'noted',
   noteCash: 'noted',
   noteMissing: 'transferNoted',

@@ -22,7 +22,7 @@ import { WaitingComponent } from '../core/ui/waiting.component';
 import { LinkedTextComponent } from '../core/ui/linked-text.component';
 import { OrderRecordsService, type StoredOrderMessage } from './order-records.service';
 import type { Author } from '../chat/chat-message';
-import { Drafts } from '../chat/conversation/drafts.service';
+import { DraftsService } from '../chat/conversation/drafts.service';
 import { WriteBarComponent } from '../chat/conversation/write-bar.component';
 
 /** The messages between the customer and the store about one order, updated live. Used in the modals of both sides. */
@@ -85,13 +85,13 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
   /** The order's customer. */
   readonly userId = input.required<string>();
 
-  protected readonly thread = new LiveValue<StoredOrderMessage[]>((hear) =>
-    this.records.getOrderMessages(this.orderDocId(), hear),
+  protected readonly thread = new LiveValue<StoredOrderMessage[]>((onChange) =>
+    this.records.getOrderMessages(this.orderDocId(), onChange),
   );
   protected readonly msgs = computed(() =>
     this.thread.value()?.filter(({ author }) => author in this.avatars),
   );
-  private readonly drafts = inject(Drafts);
+  private readonly drafts = inject(DraftsService);
   protected readonly draft = computed(() => this.drafts.of(`order/${this.orderDocId()}`));
   private last = { msg: '', request: new SingleRequest() };
 

@@ -28,8 +28,8 @@ function openOrders(call = vi.fn()): OrderService {
       {
         provide: OrderRecordsService,
         useValue: {
-          followNewOrder: (_: string, hear: typeof report) => {
-            report = hear;
+          followNewOrder: (_: string, onChange: typeof report) => {
+            report = onChange;
             return () => {};
           },
         },

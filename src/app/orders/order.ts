@@ -16,7 +16,7 @@ import {
 } from '../../../common/supplied-lines.ts';
 import { amountOutsideApp } from '../../../common/amount-due.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { Label } from '../core/language/label.service';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
@@ -63,7 +63,7 @@ export interface OrderRating {
   rating: number;
   review: string;
   photos?: Partial<StoredImage>[];
-  createdAt: Moment;
+  createdAt: DateLike;
 }
 
 /** One ordered product: the cart line, with the prices from the checkout. */
@@ -80,7 +80,7 @@ export interface OrderLine extends Omit<CartLine, 'pack'> {
 }
 
 /** An order, `orders/{id}`. Amounts are in the store's currency. */
-export interface Order extends OrderRecord<Moment, OrderLine> {
+export interface Order extends OrderRecord<DateLike, OrderLine> {
   // the order and its customer
   userName: string;
   /** The id of the message about this order in the customer's chat. New orders also have it as their document's id. */
@@ -126,7 +126,7 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
 
   // delivery
   /** Empty if the customer chose no date. The same applies to the time. */
-  scheduledDate: Moment;
+  scheduledDate: DateLike;
   scheduledTime: { start: string; end: string } | '';
   deliveryStatus?: DeliveryStatus;
   /** The staff's message to the customer when they dispatched the order. */
@@ -139,7 +139,7 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   uploadedDoc: { name: string; uploads: { url: string }[] };
   userSignUrl?: string;
   /** When the order reached each status. */
-  timeline?: Partial<Record<OrderStatus, { time: Moment }>>;
+  timeline?: Partial<Record<OrderStatus, { time: DateLike }>>;
   rating?: OrderRating;
   vendors?: OrderVendor[];
 }

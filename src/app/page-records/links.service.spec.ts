@@ -4,7 +4,7 @@ import { Busy } from '../core/dialogs/busy';
 import { SharedService } from '../core/dialogs/shared.service';
 import { LabelService } from '../core/language/label.service';
 import { Database } from '../core/network/cloud';
-import { Links } from './links.service';
+import { LinksService } from './links.service';
 
 const store = vi.hoisted(() => ({ service: undefined as object | undefined }));
 
@@ -38,7 +38,7 @@ it.each([
     ],
   });
   const link = { type: 'Service', id: 'plumber', name: 'Plumbing', serviceData: { name: 'Old' } };
-  await TestBed.inject(Links).bannerLink({ link });
+  await TestBed.inject(LinksService).bannerLink({ link });
   const opened = navigateForward.mock.calls.map(([, { state }]) => state);
   expect(opened).toEqual(serviceData ? [{ serviceData }] : []);
   expect(presentAlert).toHaveBeenCalledTimes(serviceData ? 0 : 1);

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from './banner-link';
 
@@ -44,7 +44,7 @@ export interface Widget {
 /** A picture of a banner widget, `widgets/{id}/slides/{slideId}`. */
 export interface WidgetSlide {
   active: boolean;
-  createdAt: Moment;
+  createdAt: DateLike;
   image: WidgetPicture;
   link: BannerLink;
 }

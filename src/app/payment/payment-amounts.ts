@@ -66,7 +66,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly hasFailed = signal(false);
 
   // ---- the customer
-  readonly purse = computed<WalletBalances>(() => {
+  readonly balances = computed<WalletBalances>(() => {
     const { balance, cashback } = walletBalancesOf(this.wallet.customer() ?? {});
     return { balance, cashback: Math.max(0, cashback) };
   });
@@ -121,8 +121,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly getUsableWalletAmnt = computed(() => {
     const { walletAmount = 0, cashbackAmount = 0 } = this.order() ?? {};
     if (this.isWalletDeducted()) return { walletAmount, cashbackAmount };
-    const purse = this.walletUsed() ? this.purse() : { balance: 0, cashback: 0 };
-    return usableWallet(this.price(), purse, this.walletRules());
+    const balances = this.walletUsed() ? this.balances() : { balance: 0, cashback: 0 };
+    return usableWallet(this.price(), balances, this.walletRules());
   });
   /** The amount that is left to pay after wallet and cashback, without the payment fee. */
   readonly getFinalAmount = computed(() => {

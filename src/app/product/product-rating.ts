@@ -1,5 +1,5 @@
 import type { RatingRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderLine } from '../orders/order';
 
@@ -8,7 +8,7 @@ export interface ProductRating extends RatingRecord {
   review: string;
   /** Until the rating is saved, the URLs are data URLs. */
   photos?: Partial<StoredImage>[];
-  createdAt: Moment;
+  createdAt: DateLike;
 }
 
 /** Whether one of the orders contains the product or one of its options. */

@@ -36,8 +36,8 @@ export class BannersService {
   }
 
   /** Listens to the slides of the home page. */
-  getSubscribedBanners(hear: (banners: StoredBanner[] | undefined) => void): Unsubscribe {
-    return listenToRecords<StoredBanner>(this.banners, hear, (error) =>
+  getSubscribedBanners(onChange: (banners: StoredBanner[] | undefined) => void): Unsubscribe {
+    return listenToRecords<StoredBanner>(this.banners, onChange, (error) =>
       this.logger.log(error, 'banners-service:getSubscribedBanners'),
     );
   }

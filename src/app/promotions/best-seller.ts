@@ -1,5 +1,5 @@
 import type { Product } from '../catalogue/product';
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 
 /** A product of the best-seller list, `features/bestsellers/products/{productId}`. */
 export interface BestSellerEntry {
@@ -7,5 +7,5 @@ export interface BestSellerEntry {
   /** A copy of the product, which the server keeps up to date. */
   data: Product;
   /** Position in the list, which is sorted by this date, newest first. */
-  sortedAt: Moment;
+  sortedAt: DateLike;
 }

@@ -36,8 +36,8 @@ export class BestSellersService {
   private readonly entries = collection(this.feature, 'products');
 
   /** Listens to the best sellers, in the store's sort order. */
-  getBestSellers(hear: (entries: BestSellerEntry[] | undefined) => void): Unsubscribe {
-    return listenToRecords<BestSellerEntry>(query(this.entries, newestFirst), hear, (error) =>
+  getBestSellers(onChange: (entries: BestSellerEntry[] | undefined) => void): Unsubscribe {
+    return listenToRecords<BestSellerEntry>(query(this.entries, newestFirst), onChange, (error) =>
       this.logger.log(error, 'best-sellers-service:getBestSellers'),
     );
   }

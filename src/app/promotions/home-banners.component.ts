@@ -1,8 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
 import { AsyncValue } from '../core/data/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
-import { Links } from '../page-records/links.service';
-import { WidgetRecords, readNowAndAfterChanges } from '../page-records/widget-records.service';
+import { LinksService } from '../page-records/links.service';
+import {
+  WidgetRecordsService,
+  readNowAndAfterChanges,
+} from '../page-records/widget-records.service';
 import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
 import { sortBanners } from './home-banner';
@@ -19,9 +22,9 @@ import { sortBanners } from './home-banner';
   imports: [BannerSliderComponent],
 })
 export class HomeBannersComponent {
-  private readonly records = inject(WidgetRecords);
+  private readonly records = inject(WidgetRecordsService);
   private readonly service = inject(BannersService);
-  protected readonly links = inject(Links);
+  protected readonly links = inject(LinksService);
 
   protected readonly isActive = new AsyncValue(() =>
     this.records.repeat(() => this.service.getBannersActiveStatus()),

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/language/dates';
+import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from '../page-records/banner-link';
 
@@ -10,7 +10,7 @@ export interface Offer {
   description: string;
   images: StoredImage[];
   /** Position in the list, which is sorted by this date, newest first. */
-  sortedAt: Moment;
+  sortedAt: DateLike;
   /** What a tap on the offer opens. */
   link?: { link: BannerLink };
 }

@@ -1,13 +1,13 @@
-import { WORD } from '../../../common/search-texts.ts';
+import { WORD_PATTERN } from '../../../common/search-texts.ts';
 
 /**
  * Completes the last word of a typed text with a word from the names of the products that it has found. Products already appear
  * while somebody types, so many searches end at "toma".
  */
 export function completeLastWord(text: string, names: string[]): string {
-  const last = text.toLowerCase().match(WORD)?.at(-1);
+  const last = text.toLowerCase().match(WORD_PATTERN)?.at(-1);
   if (!last || !text.toLowerCase().endsWith(last)) return text;
-  const words = names.flatMap((name) => name.toLowerCase().match(WORD) ?? []);
+  const words = names.flatMap((name) => name.toLowerCase().match(WORD_PATTERN) ?? []);
   if (words.includes(last)) return text;
   const word = words.find((word) => word.startsWith(last)) ?? last;
   return text + word.slice(last.length);

@@ -156,11 +156,12 @@ export class SearchEngineService {
       return pagesOf((page) => searchTypesense(this.clients, { query: text, page, filters }));
     }
     const filters = only.map((one) => one.join(':')).join(' AND ') || undefined;
-    const ask = (page: number) => searchAlgolia(this.clients, { query: text, page, filters });
+    const searchPage = (page: number) =>
+      searchAlgolia(this.clients, { query: text, page, filters });
     const found = await pagesOf((page) =>
-      ask(page).catch(async () => {
+      searchPage(page).catch(async () => {
         await this.generateSearchKey();
-        return ask(page);
+        return searchPage(page);
       }),
     );
     return filterPart(found, ({ ptype }) => ptype === 'parent');

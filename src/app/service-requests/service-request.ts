@@ -1,4 +1,4 @@
-import { type Moment, addDays, formatForRecord, noonOf } from '../core/language/dates';
+import { type DateLike, addDays, formatForRecord, noonOf } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
@@ -14,7 +14,7 @@ export interface ServiceOffering {
   schedule: ServiceSchedule;
   /** Ids of the regions that offer the service. Without any, it is offered only if the store doesn't use regions. */
   regionId: string[];
-  createdAt: Moment;
+  createdAt: DateLike;
 }
 
 /** Whether customers choose a day and a time slot, and which ones are offered. */
@@ -37,12 +37,12 @@ export interface ServiceRequest {
   serviceName: string;
   /** The customer's description of the work. */
   response: string;
-  responseAt: Moment;
+  responseAt: DateLike;
   status: 'Pending' | 'Completed';
   /** The server adds the photos after they are uploaded. */
   attachments: Partial<StoredImage>[];
   /** Only the day of `date` matters, not its time. */
-  schedule: { date: Moment | null; time: TimeSchedule | null };
+  schedule: { date: DateLike | null; time: TimeSchedule | null };
   userId: string;
   userName: string;
   userPhone: string;

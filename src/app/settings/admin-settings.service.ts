@@ -132,11 +132,11 @@ export class AdminSettingsService {
   }
 
   /** Listens to the names of a gateway's keys that the owner still has to set. */
-  followMissing(name: string, hear: (keys: string[] | undefined) => void): Unsubscribe {
+  followMissing(name: string, onChange: (keys: string[] | undefined) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, `payment/${name}`),
-      (found) => hear(found.data()?.missing ?? []),
-      () => hear(undefined),
+      (found) => onChange(found.data()?.missing ?? []),
+      () => onChange(undefined),
     );
   }
 

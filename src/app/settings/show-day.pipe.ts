@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { type Moment, showDate } from '../core/language/dates';
+import { type DateLike, showDate } from '../core/language/dates';
 import { isolateDirection } from '../core/language/language';
 import { Store } from './store.service';
 
@@ -8,7 +8,7 @@ import { Store } from './store.service';
 export class ShowDayPipe implements PipeTransform {
   private readonly store = inject(Store);
 
-  transform(day: Moment | null | undefined): string {
+  transform(day: DateLike | null | undefined): string {
     return isolateDirection(showDate(this.store.dayOf(day)));
   }
 }

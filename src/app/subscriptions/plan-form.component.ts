@@ -20,7 +20,7 @@ import { CartLinesService } from '../cart/cart-lines.service';
 import { ConfigService } from '../core/config.service';
 import { weekdays } from '../../../common/clock.ts';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
-import { type KeyOf, type Label, LabelService } from '../core/language/label.service';
+import { type Label, type LabelKey, LabelService } from '../core/language/label.service';
 import { NumberPrompt } from '../core/dialogs/number-prompt';
 import {
   isUnreadableNumber,
@@ -241,11 +241,11 @@ export class PlanFormComponent {
     return this.cartLines.getPriceListCartObj(product, row);
   }
 
-  private tell(key: KeyOf<'CREATE_SUBSCRIPTION'>, count = 0): void {
+  private tell(key: LabelKey<'CREATE_SUBSCRIPTION'>, count = 0): void {
     void this.shared.presentToast(this.text(key, { count }));
   }
 
-  private text(key: KeyOf<'CREATE_SUBSCRIPTION'>, values?: { count: number }): string {
+  private text(key: LabelKey<'CREATE_SUBSCRIPTION'>, values?: { count: number }): string {
     const own = this.messages();
     const section = own && key in this.labels.labels[own] ? own : 'CREATE_SUBSCRIPTION';
     return this.labels.text(`${section}.${key}` as Label, values);

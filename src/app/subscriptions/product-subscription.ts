@@ -1,8 +1,8 @@
 import { isDayOver } from '../../../common/clock.ts';
 import type { SubscriptionRecord } from '../../../common/records.ts';
-import { type Moment, toDate } from '../core/language/dates';
+import { type DateLike, toDate } from '../core/language/dates';
 
-export type ProductSubscription = SubscriptionRecord<Moment> & { id: string };
+export type ProductSubscription = SubscriptionRecord<DateLike> & { id: string };
 
 export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),
@@ -13,7 +13,7 @@ export function getNextDate(
   { ordersAt }: Pick<ProductSubscription, 'ordersAt'>,
   now: Date,
   zone?: string,
-): Moment | undefined {
+): DateLike | undefined {
   return ordersAt.find((day) => isDayOver(now, toDate(day)!, zone));
 }
 

@@ -36,7 +36,7 @@ import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
 import { CategoriesService } from '../categories.service';
 import type { Category } from '../category';
 import { ProductListsService } from '../product-lists.service';
-import { ContentsComponent } from './contents.component';
+import { CategoryContentsComponent } from './contents.component';
 import { ProductSortingComponent } from './product-sorting.component';
 import { RegionChoiceComponent } from '../../regions/region-choice.component';
 
@@ -85,7 +85,7 @@ const wordsOf = {
     }
   `,
   imports: [
-    ContentsComponent,
+    CategoryContentsComponent,
     IonButton,
     IonContent,
     IonLabel,

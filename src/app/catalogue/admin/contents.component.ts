@@ -26,7 +26,7 @@ import { OrderedRowsComponent } from '../../core/ui/ordered-rows.component';
   styles: '.inset { margin-block: 16px; }',
   imports: [IonButton, IonList, OrderedRowsComponent, SwitchFieldComponent, TranslatePipe],
 })
-export class ContentsComponent implements OnInit {
+export class CategoryContentsComponent implements OnInit {
   private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
   private readonly service = inject(CategoriesService);

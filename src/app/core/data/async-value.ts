@@ -12,8 +12,8 @@ export class AsyncValue<T> {
   readonly isPart = signal(false);
   private asked = 0;
 
-  /** `ask` loads the data. It may call `begin` with a first part, which is shown while the rest loads. */
-  constructor(private readonly ask: (begin: (part: T) => void) => Promise<T>) {}
+  /** `loadValue` loads the data. It may call `begin` with a first part, which is shown while the rest loads. */
+  constructor(private readonly loadValue: (begin: (part: T) => void) => Promise<T>) {}
 
   async load(): Promise<void> {
     const turn = ++this.asked;
@@ -23,7 +23,7 @@ export class AsyncValue<T> {
       this.value.set(part);
       this.isPart.set(true);
     };
-    const answer = await this.ask(begin).then(
+    const answer = await this.loadValue(begin).then(
       (value) => ({ value }),
       (error: unknown) => ({ failure: loadFailureFrom(error) }),
     );

@@ -1,13 +1,13 @@
 import { Injectable, type WritableSignal, inject } from '@angular/core';
 import { Busy } from '../dialogs/busy';
-import { type Moment, toDate } from '../language/dates';
+import { type DateLike, toDate } from '../language/dates';
 
 // Lists that the staff sort by hand are stored with a time, `sortedAt`, and shown newest first. A moved item gets a time between
 // its new neighbours. Other items are written only if there is no time left between these.
 
 interface Sorted {
   id: string;
-  sortedAt?: Moment;
+  sortedAt?: DateLike;
 }
 
 /** What Ionic's reorder list reports at the end of a drag. */

@@ -22,18 +22,18 @@ const client = vi.hoisted(() => {
 vi.mock('firebase/firestore', async (original) => {
   const real = await original<object>();
   await client.comes;
-  const hear =
+  const onChange =
     (name: string) =>
     (...args: unknown[]) =>
       void client.told.push([name, ...args]);
-  const steps = { set: hear('set'), update: hear('update'), delete: hear('delete') };
+  const steps = { set: onChange('set'), update: onChange('update'), delete: onChange('delete') };
   return Object.assign({}, real, {
-    setDoc: hear('setDoc'),
+    setDoc: onChange('setDoc'),
     onSnapshot: (...args: unknown[]) => {
-      hear('onSnapshot')(...args);
-      return hear('end');
+      onChange('onSnapshot')(...args);
+      return onChange('end');
     },
-    writeBatch: () => ({ ...steps, commit: hear('commit') }),
+    writeBatch: () => ({ ...steps, commit: onChange('commit') }),
     runTransaction: (_db: unknown, write: (writing: object) => Promise<unknown>) => write(steps),
   });
 });

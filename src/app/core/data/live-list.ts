@@ -64,7 +64,7 @@ export class LiveList<T> {
       const stop = listenToList(
         size === Infinity ? this.list() : query(this.list(), limit(size)),
         ({ docs }) => {
-          void this.hear(docs, size, isNew).then(answered);
+          void this.onChange(docs, size, isNew).then(answered);
           isNew = false;
         },
         (error) => {
@@ -121,7 +121,11 @@ export class LiveList<T> {
     return this.below.at(-1) ?? this.first.at(-1);
   }
 
-  private async hear(page: QueryDocumentSnapshot[], size: number, isNew: boolean): Promise<void> {
+  private async onChange(
+    page: QueryDocumentSnapshot[],
+    size: number,
+    isNew: boolean,
+  ): Promise<void> {
     const before = this.first;
     // If several records are new on the first page, there may be a gap between it and the records below.
     const isSure = !isNew && without(before, page).length <= 1;

@@ -22,14 +22,14 @@ export const listenToList = (
 /** Does the same as `listenToList`, but passes on the records; undefined if they can't be read. */
 export const listenToRecords = <T>(
   list: Query,
-  hear: (records: (T & { id: string })[] | undefined) => void,
+  onChange: (records: (T & { id: string })[] | undefined) => void,
   failed?: (error: unknown) => void,
 ): Unsubscribe =>
   listenToList(
     list,
-    (found) => hear(convertSnaps<T>(found)),
+    (found) => onChange(convertSnaps<T>(found)),
     (error) => {
       failed?.(error);
-      hear(undefined);
+      onChange(undefined);
     },
   );

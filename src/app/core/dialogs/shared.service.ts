@@ -8,7 +8,7 @@ import { loadFailureFrom } from '../data/load-failure';
 import { Database } from '../network/cloud';
 import { ConfigService } from '../config.service';
 import { watchConnection } from '../network/connection-watch';
-import { type KeyOf, LabelService } from '../language/label.service';
+import { type LabelKey, LabelService } from '../language/label.service';
 import { loggedAs } from '../logged';
 import { LogglyLoggerService } from '../loggly-logger.service';
 import { exitApp } from '../platform/app';
@@ -61,7 +61,7 @@ export interface AlertReply<Values = Record<string, string>> {
 
 const logged = loggedAs('shared-service');
 
-const staffCannotOrder: Partial<Record<UserRole, KeyOf<'SHARED'>>> = {
+const staffCannotOrder: Partial<Record<UserRole, LabelKey<'SHARED'>>> = {
   admin: 'admin_not_place_order_msg',
   deliveryAgent: 'delivery_agent_not_place_order',
   manager: 'manager_not_place_order',

@@ -20,9 +20,9 @@ export class SettingsForm<Values extends object> implements Savable {
   /** Pass this to `Busy.save`. */
   readonly unsaved: Unsaved;
 
-  /** `ask` loads the values. `recordOf` converts them to the stored record, if that has other fields than the form. */
+  /** `loadValues` loads the values. `recordOf` converts them to the stored record, if that has other fields than the form. */
   constructor(
-    private readonly ask: () => Promise<Values>,
+    private readonly loadValues: () => Promise<Values>,
     private readonly recordOf = (values: Values): object => values,
     private readonly rules: MergeRules = {},
   ) {
@@ -38,7 +38,7 @@ export class SettingsForm<Values extends object> implements Savable {
   }
 
   private async read(): Promise<Values> {
-    const values = await this.ask();
+    const values = await this.loadValues();
     this.opened = deepCopy(this.recordOf(values));
     this.edit = new RecordEdit(this.opened, { ...this.rules, mayBeNew: true });
     return values;

@@ -9,7 +9,7 @@ dayjs.extend(customParseFormat);
 /**
  * A moment in any form that records, pickers and navigation state have. Navigation state keeps only the fields of a timestamp.
  */
-export type Moment =
+export type DateLike =
   | Date
   | number
   | string
@@ -40,7 +40,7 @@ export type RecordFormat =
 /** Matches a date without a time. Such a date means the same day in every time zone. */
 const isDay = /^\d{4}-\d\d-\d\d$/;
 
-export function toDate(moment: Moment | null | undefined): Date | undefined {
+export function toDate(moment: DateLike | null | undefined): Date | undefined {
   if (moment === null || moment === undefined || moment === '') return undefined;
   const isObject = typeof moment === 'object' && !(moment instanceof Date);
   const date = isObject
@@ -50,13 +50,16 @@ export function toDate(moment: Moment | null | undefined): Date | undefined {
 }
 
 /** Formats a moment in English, for records and form fields. Empty if there is no moment. */
-export function formatForRecord(moment: Moment | null | undefined, form: RecordFormat): string {
+export function formatForRecord(moment: DateLike | null | undefined, form: RecordFormat): string {
   const date = toDate(moment);
   return date ? dayjs(date).format(form) : '';
 }
 
 /** Formats a moment for users, in the app's language. Empty if there is no moment. */
-export function showDate(moment: Moment | null | undefined, form: DisplayFormat = 'date'): string {
+export function showDate(
+  moment: DateLike | null | undefined,
+  form: DisplayFormat = 'date',
+): string {
   const date = toDate(moment);
   return date ? translateDate(dayjs(date).format(shownForms[form])) : '';
 }

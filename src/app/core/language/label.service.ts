@@ -7,11 +7,11 @@ import { keepStartNotices } from '../start/start-notice';
 type English = typeof english;
 
 /** The name of a label within its section. */
-export type KeyOf<Section extends keyof English> = keyof English[Section] & string;
+export type LabelKey<Section extends keyof English> = keyof English[Section] & string;
 
 /** The section and name of a label, as templates pass it to the translate pipe: `SHARED.save`. */
 export type Label = {
-  [Section in keyof English]: `${Section}.${KeyOf<Section>}`;
+  [Section in keyof English]: `${Section}.${LabelKey<Section>}`;
 }[keyof English];
 
 type Texts = Partial<Record<string, Record<string, string>>>;

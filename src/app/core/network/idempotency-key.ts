@@ -28,11 +28,11 @@ export class IdempotencyKey {
 
   async send<Answer>(
     request: unknown,
-    ask: (id: string) => Promise<Answer>,
+    call: (id: string) => Promise<Answer>,
     own?: string,
   ): Promise<Answer> {
     const id = this.of(request, own);
-    const answer = await ask(id);
+    const answer = await call(id);
     this.answered(id);
     return answer;
   }

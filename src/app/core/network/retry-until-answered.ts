@@ -37,12 +37,12 @@ export const isTransientError = (error: unknown): boolean =>
  * attempt whether it has timed out.
  */
 export async function retryUntilAnswered<T>(
-  ask: (isLate: () => boolean) => Promise<T>,
+  send: (isLate: () => boolean) => Promise<T>,
 ): Promise<T> {
   const begun = Date.now();
   for (let tries = 1; ; tries++) {
     try {
-      return await withTimeout(ask);
+      return await withTimeout(send);
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
       if (tries === maxTries || Date.now() - begun > timeouts.inAll) {
@@ -56,7 +56,7 @@ export async function retryUntilAnswered<T>(
 }
 
 /** Fails if there is no response in time. */
-export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
+export async function withTimeout<T>(send: (isLate: () => boolean) => Promise<T>): Promise<T> {
   let isLate = false;
   let clock: ReturnType<typeof setTimeout> | undefined;
   const end = new Promise<never>((_, fail) => {
@@ -65,5 +65,5 @@ export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>)
       fail(Object.assign(new Error('No response in time.'), { code: 'deadline-exceeded' }));
     }, timeouts.once);
   });
-  return Promise.race([ask(() => isLate), end]).finally(() => clearTimeout(clock));
+  return Promise.race([send(() => isLate), end]).finally(() => clearTimeout(clock));
 }

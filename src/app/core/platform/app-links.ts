@@ -5,10 +5,10 @@ const ownTarget = /\/(product-details|invite)\/[^/]+\/$/;
 /** Removes the query and the fragment. Social networks and newsletters add parameters of their own, such as "?fbclid=…". */
 const plain = (url: string) => url.replace(/[?#].*/, '');
 
-/** Calls `hear` for each of the store's links that opens the app, including the one that started it. */
-export async function onAppLink(hear: (target: string) => void): Promise<void> {
+/** Calls `onChange` for each of the store's links that opens the app, including the one that started it. */
+export async function onAppLink(onChange: (target: string) => void): Promise<void> {
   const take = (url: string) => {
-    if (ownTarget.test(plain(url))) hear(plain(url));
+    if (ownTarget.test(plain(url))) onChange(plain(url));
   };
   if (inPhoneApp()) {
     const { App } = await import('@capacitor/app');

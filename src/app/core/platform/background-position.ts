@@ -18,7 +18,7 @@ interface Following {
  */
 export async function watchPosition(wanted: Following): Promise<() => void> {
   let last = 0;
-  const hear = (position?: { latitude: number; longitude: number } | null, error?: Error) => {
+  const onChange = (position?: { latitude: number; longitude: number } | null, error?: Error) => {
     if (error) return wanted.failed(error);
     if (!position || Date.now() - last < wanted.interval) return;
     last = Date.now();
@@ -29,7 +29,7 @@ export async function watchPosition(wanted: Following): Promise<() => void> {
     const { Geolocation } = await import('@capacitor/geolocation');
     const options = { enableHighAccuracy: true };
     const id = await Geolocation.watchPosition(options, (fix, error?: Error) =>
-      hear(fix?.coords, error),
+      onChange(fix?.coords, error),
     );
     return () => void Geolocation.clearWatch({ id });
   }
@@ -43,7 +43,7 @@ export async function watchPosition(wanted: Following): Promise<() => void> {
       stale: false,
       distanceFilter: 30,
     },
-    hear,
+    onChange,
   );
   return () => void tracker.removeWatcher({ id });
 }

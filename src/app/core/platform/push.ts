@@ -40,13 +40,13 @@ export async function requestPushPermission(): Promise<boolean> {
   );
 }
 
-/** Calls `hear` for each further notification, and for the one that started the app. */
-export async function onPushMessage(hear: (notice: PushPayload) => void): Promise<void> {
-  if (localServerUrl) return listenToLocalServer(hear);
+/** Calls `onChange` for each further notification, and for the one that started the app. */
+export async function onPushMessage(onChange: (notice: PushPayload) => void): Promise<void> {
+  if (localServerUrl) return listenToLocalServer(onChange);
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await plugin();
   const handOver = (data: unknown, wasTapped: boolean) =>
-    hear({ ...(data as Omit<PushPayload, 'wasTapped'>), wasTapped });
+    onChange({ ...(data as Omit<PushPayload, 'wasTapped'>), wasTapped });
   await FirebaseMessaging.addListener('notificationActionPerformed', ({ notification }) =>
     handOver(notification.data, true),
   );
@@ -78,10 +78,10 @@ function endLocalToken(): void {
   forgetBrowserSecret('push');
 }
 
-function listenToLocalServer(hear: (notice: PushPayload) => void): void {
+function listenToLocalServer(onChange: (notice: PushPayload) => void): void {
   const listen = () => {
     const source = new EventSource(localPush());
-    source.onmessage = ({ data }) => void showNotice(JSON.parse(data), hear);
+    source.onmessage = ({ data }) => void showNotice(JSON.parse(data), onChange);
     onSecretForgotten('push', () => {
       source.close();
       listen();
@@ -97,8 +97,8 @@ function listenToLocalServer(hear: (notice: PushPayload) => void): void {
   else listen();
 }
 
-async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => void) {
-  hear({ ...notice.data, wasTapped: false });
+async function showNotice(notice: LocalNotice, onChange: (notice: PushPayload) => void) {
+  onChange({ ...notice.data, wasTapped: false });
   const { defineCustomElement } = await import('@ionic/core/components/ion-toast.js');
   defineCustomElement();
   const toast = await toastController.create({
@@ -111,7 +111,7 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   });
   toast.addEventListener('click', () => {
     void toast.dismiss();
-    hear({ ...notice.data, wasTapped: true });
+    onChange({ ...notice.data, wasTapped: true });
   });
   await toast.present();
 }

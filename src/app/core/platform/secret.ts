@@ -24,10 +24,10 @@ export function forgetBrowserSecret(purpose: Purpose): void {
 
 /** Calls `then` when this tab or another one forgets the secret. */
 export function onSecretForgotten(purpose: Purpose, then: () => void): void {
-  const hear = ({ key, newValue }: StorageEvent) => {
+  const onChange = ({ key, newValue }: StorageEvent) => {
     if (key !== storageKeyOf(purpose) || newValue) return;
-    removeEventListener('storage', hear);
+    removeEventListener('storage', onChange);
     then();
   };
-  addEventListener('storage', hear);
+  addEventListener('storage', onChange);
 }

@@ -5,7 +5,7 @@ const none = 'assets/img/img-preloader.png';
 const waiting = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
 /** Loads a picture, and returns whether that was possible. The browser can then show it at once. */
-export const isLoaded = (address: string): Promise<boolean> =>
+export const canLoadPicture = (address: string): Promise<boolean> =>
   new Promise((resolve) => {
     const picture = new Image();
     picture.onload = () => resolve(true);
@@ -86,7 +86,7 @@ export class ImagePreloader implements OnChanges {
   }
 
   private async load(address: string): Promise<void> {
-    const hasCome = await isLoaded(address);
+    const hasCome = await canLoadPicture(address);
     if (address !== this.address()) return;
     if (hasCome) this.picture.src = address;
     else if (this.picture.src === waiting) replace(this.picture, address);

@@ -13,7 +13,7 @@ export const hideIconsFromScreenReaders = (): Promise<void> =>
  * Removes Ionic's English name "search text" from search fields, so that screen readers use the placeholder. Also names the
  * button that clears the field.
  */
-export const nameSearches = (clear: () => string): Promise<void> =>
+export const labelSearchFields = (clear: () => string): Promise<void> =>
   onElementLoad('ion-searchbar', 'componentDidLoad', (bar) => {
     bar.querySelector('input')?.removeAttribute('aria-label');
     bar.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', clear());
@@ -23,7 +23,7 @@ export const nameSearches = (clear: () => string): Promise<void> =>
  * Gives dialogs a name that screen readers read first: the title, or the question. Both are in the page before the dialog is
  * shown.
  */
-export function nameDialogs(): void {
+export function labelDialogs(): void {
   document.addEventListener('ionModalWillPresent', ({ target }) => {
     const modal = target as HTMLIonModalElement;
     const title = modal.querySelector('h1, h2, [role=heading]')?.textContent;

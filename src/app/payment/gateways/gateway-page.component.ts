@@ -22,7 +22,7 @@ import { ModalHeaderComponent } from '../../core/ui/page-header/modal-header.com
     }
   `,
   imports: [IonContent, ModalHeaderComponent, TranslatePipe],
-  host: { '(window:message)': 'hear($event)' },
+  host: { '(window:message)': 'onMessage($event)' },
 })
 export default class GatewayPageComponent {
   readonly address = input.required<string>();
@@ -34,7 +34,7 @@ export default class GatewayPageComponent {
     afterNextRender(() => (this.frame().nativeElement.src = this.address()));
   }
 
-  protected hear({ source, data }: MessageEvent): void {
+  protected onMessage({ source, data }: MessageEvent): void {
     if (source === this.frame().nativeElement.contentWindow) void this.modals.dismiss(data);
   }
 }

@@ -1,4 +1,4 @@
-import type { KeyOf } from '../../core/language/label.service';
+import type { LabelKey } from '../../core/language/label.service';
 import type { Type } from '@angular/core';
 import type { PaymentPurpose } from '../../../../common/payment.ts';
 import type { GatewaySettings } from '../../settings/payment-settings';
@@ -8,7 +8,7 @@ export interface PaymentMethodRow {
   /** Unique among all rows. */
   choice: string;
   /** A key in `SHARED`. Without it, the row shows the gateway's title, or the store's name for its own payment method. */
-  label?: KeyOf<'SHARED'>;
+  label?: LabelKey<'SHARED'>;
   picture: string;
 }
 
@@ -55,7 +55,11 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** Whether a payment that seems to have failed may still have taken money. */
   readonly mayHaveTaken?: boolean;
   /** The settings that the administrator can edit, besides switching the gateway on, with the keys of their labels. */
-  readonly fields: { name: string; label: KeyOf<'ADMIN_PAYMENT_SETTINGS'>; isSecret?: boolean }[];
+  readonly fields: {
+    name: string;
+    label: LabelKey<'ADMIN_PAYMENT_SETTINGS'>;
+    isSecret?: boolean;
+  }[];
   /** A screen that the customer fills in before the payment. Its input is `form`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 

@@ -31,10 +31,10 @@ class CardField implements StripeCard {
     place(selector, this.input);
   }
 
-  on(_event: 'change', hear: (change: { error?: { message: string } }) => void): void {
+  on(_event: 'change', onChange: (change: { error?: { message: string } }) => void): void {
     this.input.addEventListener('input', () => {
       const isNumber = /^[\d ]*$/.test(this.input.value);
-      hear(isNumber ? {} : { error: { message: 'Your card number is invalid.' } });
+      onChange(isNumber ? {} : { error: { message: 'Your card number is invalid.' } });
     });
   }
 }

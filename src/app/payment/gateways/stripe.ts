@@ -26,7 +26,7 @@ export interface StripeClient {
 export interface StripeCard {
   /** Draws the card field into the element that matches `selector`. */
   mount(selector: string): void;
-  on(event: 'change', hear: (change: { error?: Fault }) => void): void;
+  on(event: 'change', onChange: (change: { error?: Fault }) => void): void;
 }
 
 /** Pays with a card that is entered in the app. Stripe returns a token for the card, with which the server charges it. */

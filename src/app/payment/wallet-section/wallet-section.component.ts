@@ -19,8 +19,8 @@ export class WalletSectionComponent {
   readonly section = input.required<'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT'>();
 
   protected readonly isOffered = computed(() => {
-    const { purse, isWalletDeducted } = this.amounts();
-    const { balance, cashback } = purse();
+    const { balances, isWalletDeducted } = this.amounts();
+    const { balance, cashback } = balances();
     return !isWalletDeducted() && (balance > 0 || cashback > 0);
   });
 }

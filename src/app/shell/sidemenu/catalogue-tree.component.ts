@@ -9,7 +9,7 @@ import { CategoriesService } from '../../catalogue/categories.service';
 import type { Category, Subcategory } from '../../catalogue/category';
 import { AsyncValue } from '../../core/data/async-value';
 import { WaitingComponent } from '../../core/ui/waiting.component';
-import { WidgetRecords } from '../../page-records/widget-records.service';
+import { WidgetRecordsService } from '../../page-records/widget-records.service';
 import type { MenuTarget } from './menu-entry';
 
 /** The part of the side menu that leads to categories, subcategories and brands. */
@@ -26,7 +26,7 @@ export class CatalogueTreeComponent {
    * A counter that increases whenever the shown data has to be loaded again, for example because another region has other
    * categories.
    */
-  private readonly renewed = inject(WidgetRecords).renewed;
+  private readonly renewed = inject(WidgetRecordsService).renewed;
   private readFor?: number;
 
   readonly brands = input.required<Brand[]>();

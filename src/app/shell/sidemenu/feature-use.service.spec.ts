@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../../core/config.service';
 import { Database } from '../../core/network/cloud';
 import { Session, type UserRole } from '../../core/session';
-import { FeatureUse } from './feature-use.service';
+import { FeatureUseService } from './feature-use.service';
 
 /** The settings and records in the database, and which collections were queried. */
 const store = vi.hoisted(() => ({
@@ -59,7 +59,7 @@ it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, b
     ],
   });
   TestBed.inject(Session).begin(uid, role);
-  const features = TestBed.inject(FeatureUse);
+  const features = TestBed.inject(FeatureUseService);
   expect(await features.isNeeded(name)).toBe(is);
 
   // While the store offers the feature, no records are queried.

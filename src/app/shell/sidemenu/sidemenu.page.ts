@@ -46,7 +46,7 @@ import { agentEntries } from './agent-entries';
 import { CatalogueTreeComponent } from './catalogue-tree.component';
 import { CommonLinksComponent } from './common-links.component';
 import { customerEntries } from './customer-entries';
-import { FeatureUse } from './feature-use.service';
+import { FeatureUseService } from './feature-use.service';
 import {
   type MenuAction,
   type MenuContext,
@@ -126,7 +126,7 @@ export class SidemenuPage {
   private readonly auth = inject(AuthService);
   private readonly brandsService = inject(BrandsService);
   private readonly environment = inject(ConfigService).environment;
-  private readonly features = inject(FeatureUse);
+  private readonly features = inject(FeatureUseService);
   private readonly links = inject(LinkOpener);
   private readonly menu = inject(MenuController);
   private readonly nav = inject(NavController);

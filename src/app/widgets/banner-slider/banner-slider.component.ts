@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import type { WidgetSlide } from '../../page-records/widget';
-import { Links } from '../../page-records/links.service';
+import { LinksService } from '../../page-records/links.service';
 
 const shownFor = 5000;
 
@@ -36,7 +36,7 @@ export class BannerSliderComponent {
   });
   protected readonly current = signal(0);
 
-  protected readonly links = inject(Links);
+  protected readonly links = inject(LinksService);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private next?: ReturnType<typeof setTimeout>;
 

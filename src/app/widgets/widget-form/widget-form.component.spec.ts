@@ -8,7 +8,7 @@ import { LabelService } from '../../core/language/label.service';
 import { Uploads } from '../../core/network/uploads';
 import { Session } from '../../core/session';
 import type { FormSubmission } from '../../page-records/widget';
-import { WidgetRecords } from '../../page-records/widget-records.service';
+import { WidgetRecordsService } from '../../page-records/widget-records.service';
 import { WidgetsService } from '../widgets.service';
 import { WidgetFormComponent } from './widget-form.component';
 
@@ -33,7 +33,7 @@ it("doesn't send a form until its numbers can be read", async () => {
     { provide: Session, useValue: { uid: () => 'meera', confirmedRole: signal('user') } },
     { provide: SharedService, useValue: {} },
     { provide: Uploads, useValue: {} },
-    { provide: WidgetRecords, useValue: { renewed: signal(0) } },
+    { provide: WidgetRecordsService, useValue: { renewed: signal(0) } },
     { provide: WidgetsService, useValue: widgets },
   ];
   const form = TestBed.configureTestingModule({ providers }).createComponent(WidgetFormComponent);

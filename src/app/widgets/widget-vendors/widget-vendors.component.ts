@@ -7,7 +7,7 @@ import { NearbyVendorsService, type ShownVendor } from './nearby-vendors.service
 import { vendorRoute } from '../../vendors/vendor';
 import { VendorService } from '../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
-import { WidgetRecords } from '../../page-records/widget-records.service';
+import { WidgetRecordsService } from '../../page-records/widget-records.service';
 import { WidgetsService } from '../widgets.service';
 
 /** Shows the vendors of a widget. If the store shows only vendors nearby, shows those with their distance. */
@@ -23,7 +23,7 @@ export class WidgetVendorsComponent {
 
   private readonly nav = inject(NavController);
   private readonly nearby = inject(NearbyVendorsService);
-  private readonly records = inject(WidgetRecords);
+  private readonly records = inject(WidgetRecordsService);
   private readonly vendorService = inject(VendorService);
   private readonly widgets = inject(WidgetsService);
 

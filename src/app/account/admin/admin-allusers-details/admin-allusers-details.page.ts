@@ -57,7 +57,7 @@ import { WalletService } from '../../../wallet/wallet.service';
 import { type DeliveryAgent, type User, editableName } from '../../user';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
-import { MoneyComponent } from './money.component';
+import { UserMoneyComponent } from './money.component';
 
 /** Don't rearrange these, because other screens open a section by its index (`activeTabIndex`). */
 const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
@@ -88,7 +88,7 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
     IonToolbar,
     LineNamePipe,
     ListEndComponent,
-    MoneyComponent,
+    UserMoneyComponent,
     PageHeaderComponent,
     ShowDatePipe,
     StatusBadgeComponent,
@@ -141,8 +141,8 @@ export default class AdminAllusersDetailsPage {
 
   protected readonly orders = this.records.getOrders(() => this.uid);
   protected readonly drawnOrders = new RenderedRows(() => this.orders.value() ?? [], 8);
-  protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
-    this.orderStatus.getAllDeliveryAgents(hear),
+  protected readonly agents = new LiveValue<DeliveryAgent[]>((onChange) =>
+    this.orderStatus.getAllDeliveryAgents(onChange),
   );
   protected readonly addresses = new AsyncValue(() => this.addressBook.getUserAddresses(this.uid));
   protected readonly transactions = new AsyncValue(() => this.wallet.getWalletTrans(this.uid));

@@ -8,11 +8,11 @@ import { removeCircle } from 'ionicons/icons';
 import type { WalletBalances } from '../../../../../common/payment.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { parseTypedNumber, wholeAmount } from '../../../core/language/money';
 import { CurrencySymbolPipe } from '../../../core/language/pipes/currency-symbol.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import type { Purse } from '../../../wallet/wallet';
+import type { BalanceType } from '../../../wallet/wallet';
 import { WalletService } from '../../../wallet/wallet.service';
 
 const amountIn = (typed: string): number => wholeAmount(parseTypedNumber(typed));
@@ -33,7 +33,7 @@ const amountIn = (typed: string): number => wholeAmount(parseTypedNumber(typed))
   `,
   imports: [CurrencySymbolPipe, IonButton, IonIcon, TranslatePipe],
 })
-export class MoneyComponent {
+export class UserMoneyComponent {
   private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
@@ -51,22 +51,24 @@ export class MoneyComponent {
   }
 
   protected async getMoneyAddType(): Promise<void> {
-    const type = await this.askForPurse('add_money_in');
+    const type = await this.askForBalanceType('add_money_in');
     if (type) await this.addMoneyAlert(type);
   }
 
-  private askForPurse(title: KeyOf<'ADMIN_ALLUSERS_DETAILS'>): Promise<Purse | undefined> {
-    const choice = (value: Purse): AlertInput => ({
+  private askForBalanceType(
+    title: LabelKey<'ADMIN_ALLUSERS_DETAILS'>,
+  ): Promise<BalanceType | undefined> {
+    const choice = (value: BalanceType): AlertInput => ({
       type: 'radio',
       value,
       label: this.labels.text(`ADMIN_ALLUSERS_DETAILS.${value}`),
       checked: value === 'wallet',
     });
     const choices = [choice('wallet'), choice('cashback')];
-    return this.ask<Purse>(title, this.labels.text('SHARED.select'), choices);
+    return this.ask<BalanceType>(title, this.labels.text('SHARED.select'), choices);
   }
 
-  private async addMoneyAlert(type: Purse): Promise<void> {
+  private async addMoneyAlert(type: BalanceType): Promise<void> {
     const typed = await this.ask<{ amount: string }>(
       'add_money',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.add'),
@@ -85,7 +87,7 @@ export class MoneyComponent {
       return this.shared.presentAlert(
         this.labels.text('ADMIN_ALLUSERS_DETAILS.not_enough_balance'),
       );
-    const type = cashback > 0 ? await this.askForPurse('take_money_from') : 'wallet';
+    const type = cashback > 0 ? await this.askForBalanceType('take_money_from') : 'wallet';
     if (!type) return;
     const most = () => this.balances()?.[type === 'wallet' ? 'balance' : 'cashback'] ?? 0;
     const typed = await this.ask<{ amount: string; msg: string }>(
@@ -118,10 +120,10 @@ export class MoneyComponent {
 
   /** Returns what was typed or chosen; undefined if the staff cancel. `faultOf` returns what is wrong with it, if anything. */
   private async ask<Values>(
-    title: KeyOf<'ADMIN_ALLUSERS_DETAILS'>,
+    title: LabelKey<'ADMIN_ALLUSERS_DETAILS'>,
     go: string,
     inputs: AlertInput[],
-    faultOf: (values: Values) => KeyOf<'ADMIN_ALLUSERS_DETAILS'> | undefined = () => undefined,
+    faultOf: (values: Values) => LabelKey<'ADMIN_ALLUSERS_DETAILS'> | undefined = () => undefined,
   ): Promise<Values | undefined> {
     const { choice, values } = await this.shared.ask<Values>({
       subHeader: this.labels.text(`ADMIN_ALLUSERS_DETAILS.${title}`),

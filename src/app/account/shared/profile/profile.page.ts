@@ -16,7 +16,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { RecordEdit } from '../../../core/data/edit';
-import type { Moment } from '../../../core/language/dates';
+import type { DateLike } from '../../../core/language/dates';
 import { LabelService } from '../../../core/language/label.service';
 import { isolateDirection } from '../../../core/language/language';
 import { translateDate } from '../../../core/language/translated-dates';
@@ -37,7 +37,7 @@ import { UserService } from '../../user.service';
 const logged = loggedAs('profile-page');
 
 /** Returns the name of a booked service, and its date if it has one. */
-const describeBooking = ({ item, schedule }: BookingRecord<Moment>): string =>
+const describeBooking = ({ item, schedule }: BookingRecord<DateLike>): string =>
   isolateDirection(schedule ? `${item.name} (${translateDate(schedule.date)})` : item.name);
 
 /** The profile of the signed-in user. */

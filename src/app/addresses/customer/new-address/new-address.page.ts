@@ -43,7 +43,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
-import { AddressLocation } from '../../address-location.service';
+import { AddressLocationService } from '../../address-location.service';
 import { GeocodingService } from '../../geocoding.service';
 import {
   type AddressRequest,
@@ -105,7 +105,7 @@ const required = [
 export default class NewAddressPage {
   private readonly addressBook = inject(AddressBookService);
   private readonly busy = inject(Busy);
-  private readonly location = inject(AddressLocation);
+  private readonly location = inject(AddressLocationService);
   private readonly geocoding = inject(GeocodingService);
   private readonly users = inject(UserService);
   private readonly multiCountries = inject(MultiCountriesService);

@@ -1,4 +1,4 @@
-import type { KeyOf, Label } from '../../../core/language/label.service';
+import type { Label, LabelKey } from '../../../core/language/label.service';
 import { type LineInCart, type LineProblem, isSameProduct, lineProblem } from '../../cart-line';
 
 /** The limits for an order's total; 0 means no limit. */
@@ -14,7 +14,7 @@ export interface CheckoutIssue {
   lines?: LineInCart[];
 }
 
-const issue = (key: KeyOf<'USER_CART'>, amount?: number): CheckoutIssue => ({
+const issue = (key: LabelKey<'USER_CART'>, amount?: number): CheckoutIssue => ({
   label: `USER_CART.${key}`,
   amount,
 });

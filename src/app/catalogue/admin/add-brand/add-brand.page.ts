@@ -12,7 +12,7 @@ import { trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
 import { removedPictureFields } from '../../../core/forms/image-upload';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { RichTextComponent } from '../../../core/forms/rich-text.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -119,7 +119,7 @@ export default class AddBrandPage {
     }
   }
 
-  private async finish(message: KeyOf<'ADD_BRAND'>): Promise<void> {
+  private async finish(message: LabelKey<'ADD_BRAND'>): Promise<void> {
     await this.shared.showAlert(this.labels.text(`ADD_BRAND.${message}`), () =>
       this.nav.navigateBack('all-brands'),
     );

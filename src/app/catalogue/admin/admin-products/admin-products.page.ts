@@ -71,8 +71,8 @@ export default class AdminProductsPage {
     this.search.isActive() ? this.search.value() : this.pages.products(),
   );
   protected readonly isVendor = inject(Session).role() === 'vendor';
-  private readonly count = new LiveValue<number | null>((hear) =>
-    this.extras.getAnalyticsProductsCount(hear),
+  private readonly count = new LiveValue<number | null>((onChange) =>
+    this.extras.getAnalyticsProductsCount(onChange),
   );
   protected readonly totalProducts = this.count.value;
 

@@ -47,7 +47,7 @@ import type { Product } from '../../product';
   styles: 'p { padding-block: 16px; }',
   imports: [IonList, IonListHeader, PictureTileComponent, TranslatePipe],
 })
-export class BarcodesComponent {
+export class ProductBarcodesComponent {
   private readonly pictures = inject(PicturePicker);
 
   readonly product = model.required<Product>();

@@ -46,7 +46,7 @@ const fewEntries = 10;
     WaitingComponent,
   ],
 })
-export class CategoriesComponent {
+export class ProductCategoriesComponent {
   private readonly brandsService = inject(BrandsService);
   private readonly service = inject(CategoriesService);
 

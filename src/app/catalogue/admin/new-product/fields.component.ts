@@ -31,7 +31,7 @@ import { VendorService } from '../../../vendors/vendor.service';
 import { type AdminFilterChoice, withChosenFilters } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 import type { Product } from '../../product';
-import { PricesComponent } from './prices.component';
+import { ProductPricesComponent } from './prices.component';
 
 interface FiltersAnswer {
   addedFilters: AdminFilterChoice[];
@@ -57,7 +57,7 @@ type Subscription = NonNullable<Product['subscription']>;
     IonToggle,
     DateTimeFieldComponent,
     NumberFieldComponent,
-    PricesComponent,
+    ProductPricesComponent,
     RichTextComponent,
     SwitchFieldComponent,
     TextFieldComponent,
@@ -65,7 +65,7 @@ type Subscription = NonNullable<Product['subscription']>;
     WaitingComponent,
   ],
 })
-export class FieldsComponent {
+export class ProductFieldsComponent {
   private readonly dialogs = inject(Dialogs);
   private readonly filters = inject(FiltersService);
   private readonly labels = inject(LabelService);

@@ -16,7 +16,7 @@ import type { Product } from '../../product';
   templateUrl: './images.component.html',
   imports: [IonList, IonListHeader, PictureTileComponent, TranslatePipe],
 })
-export class ImagesComponent {
+export class ProductImagesComponent {
   private readonly labels = inject(LabelService);
   private readonly pictures = inject(PicturePicker);
   private readonly shared = inject(SharedService);

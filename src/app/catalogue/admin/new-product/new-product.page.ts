@@ -12,7 +12,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { RecordEdit } from '../../../core/data/edit';
 import type { ImageUpload } from '../../../core/forms/image-upload';
-import { type KeyOf, type Label, LabelService } from '../../../core/language/label.service';
+import { type Label, type LabelKey, LabelService } from '../../../core/language/label.service';
 import { isDeepEqual } from '../../../core/data/merge';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -28,10 +28,10 @@ import type { Product } from '../../product';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductOptionsService } from '../../product-options.service';
 import { ProductService } from '../../product.service';
-import { BarcodesComponent } from './barcodes.component';
-import { CategoriesComponent } from './categories.component';
-import { FieldsComponent } from './fields.component';
-import { ImagesComponent } from './images.component';
+import { ProductBarcodesComponent } from './barcodes.component';
+import { ProductCategoriesComponent } from './categories.component';
+import { ProductFieldsComponent } from './fields.component';
+import { ProductImagesComponent } from './images.component';
 import {
   findValidationError,
   fromFormValue,
@@ -73,10 +73,10 @@ const outcomes: Record<'added' | 'edited' | 'option', [done: Label, failed: Labe
   selector: 'app-new-product',
   templateUrl: './new-product.page.html',
   imports: [
-    BarcodesComponent,
-    CategoriesComponent,
-    FieldsComponent,
-    ImagesComponent,
+    ProductBarcodesComponent,
+    ProductCategoriesComponent,
+    ProductFieldsComponent,
+    ProductImagesComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -102,7 +102,7 @@ export default class NewProductPage {
   private readonly opening: Opening = inject(Router).currentNavigation()?.extras.state ?? {};
 
   private readonly content = viewChild(IonContent);
-  private readonly fields = viewChild(FieldsComponent);
+  private readonly fields = viewChild(ProductFieldsComponent);
 
   protected readonly isEdited = Boolean(this.opening.productId);
 
@@ -219,7 +219,7 @@ export default class NewProductPage {
     };
   }
 
-  private faultText(fault: KeyOf<'NEW_PRODUCT'>): string {
+  private faultText(fault: LabelKey<'NEW_PRODUCT'>): string {
     return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.environment.taxType });
   }
 

@@ -59,7 +59,7 @@ const newRow = (weight = ''): FormRow => ({
     TranslatePipe,
   ],
 })
-export class PricesComponent {
+export class ProductPricesComponent {
   private readonly dialogs = inject(Dialogs);
   private readonly variants = inject(VariantsService);
 

@@ -1,6 +1,6 @@
 import { toLocalTime } from '../../../../../common/clock.ts';
 import { type Deal, dealTimes } from '../../../../../common/line-price.ts';
-import type { KeyOf } from '../../../core/language/label.service';
+import type { LabelKey } from '../../../core/language/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
 import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
@@ -78,7 +78,7 @@ function discountsOf(product: Product): (number | undefined)[] {
   return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
 }
 
-function findDealError(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
+function findDealError(deal: Deal): LabelKey<'NEW_PRODUCT'> | undefined {
   const [start, end] = dealTimes(deal);
   if (!(start < end)) return 'deal_never_runs';
   if (end <= toLocalTime(new Date())) return 'deal_is_over';
@@ -93,7 +93,7 @@ export function findValidationError(
   newImages: ImageUpload[],
   /** Whether the deal was changed. An unchanged deal isn't checked, because it may be over already. */
   hasNewDeal = true,
-): KeyOf<'NEW_PRODUCT'> | undefined {
+): LabelKey<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { deal, discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;

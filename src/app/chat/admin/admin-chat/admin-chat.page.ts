@@ -16,7 +16,7 @@ import { addIcons } from 'ionicons';
 import { ellipsisVertical, searchOutline } from 'ionicons/icons';
 import { type User, editableName } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
-import type { Moment } from '../../../core/language/dates';
+import type { DateLike } from '../../../core/language/dates';
 import { LabelService } from '../../../core/language/label.service';
 import { routeParam } from '../../../core/navigation/route-param';
 import { DateAgoPipe } from '../../../core/language/pipes/date-ago.pipe';
@@ -60,7 +60,7 @@ export default class AdminChatPage {
   protected readonly userid = routeParam('userId');
   protected readonly userDetails = signal<User | undefined>(undefined);
   protected readonly lastAccessAt = computed(
-    () => this.userDetails()?.lastAccessAt as Moment | undefined,
+    () => this.userDetails()?.lastAccessAt as DateLike | undefined,
   );
   protected readonly showSearch = signal(false);
   protected readonly searchMsg = signal('');

@@ -12,7 +12,7 @@ import { readNotice } from '../../../../../common/order-notice.ts';
 import { StoredSentencePipe } from '../../../core/language/pipes/stored-sentence.pipe';
 import { editableName } from '../../../account/user';
 import { ConfigService } from '../../../core/config.service';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
@@ -80,7 +80,7 @@ export default class AdminHomePage {
     const { orderId, status } = readNotice(line) ?? {};
     if (!status) return line;
     const order = `${this.environment.orderIdPrefix}${orderId}`;
-    const key = `order_${status.toLowerCase()}` as KeyOf<'CHAT_BOT'>;
+    const key = `order_${status.toLowerCase()}` as LabelKey<'CHAT_BOT'>;
     return this.labels.text(`CHAT_BOT.${key}`, { order }) || line;
   }
 

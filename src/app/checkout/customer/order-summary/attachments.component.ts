@@ -25,7 +25,7 @@ import { PictureRowComponent } from './picture-row.component';
     TranslatePipe,
   ],
 })
-export class AttachmentsComponent {
+export class OrderAttachmentsComponent {
   readonly attachments = input.required<Attachments>();
 
   protected readonly environment = inject(ConfigService).environment;

@@ -88,7 +88,7 @@ const labels: Record<DeliveryType, string> = {
     TranslatePipe,
   ],
 })
-export class DeliveryComponent {
+export class OrderDeliveryComponent {
   readonly delivery = input.required<DeliveryChoices>();
   /** The delivery charge. */
   readonly charge = input.required<number>();

@@ -22,7 +22,7 @@ import type { Discounts } from './discounts';
   `,
   imports: [CouponFormComponent, IonButton, IonIcon, TranslatePipe],
 })
-export class DiscountsComponent {
+export class OrderCouponComponent {
   readonly discounts = input.required<Discounts>();
 
   constructor() {

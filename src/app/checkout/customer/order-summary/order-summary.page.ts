@@ -48,15 +48,15 @@ import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
 import { productPage } from '../../../product-cards/card-actions';
 import { Attachments } from './attachments';
-import { AttachmentsComponent } from './attachments.component';
+import { OrderAttachmentsComponent } from './attachments.component';
 import { CheckoutContext, type PricedOrder } from './checkout';
 import { CommentComponent } from './comment.component';
 import { DeliveryChoices } from './delivery';
-import { DeliveryComponent } from './delivery.component';
+import { OrderDeliveryComponent } from './delivery.component';
 import { Discounts } from './discounts';
-import { DiscountsComponent } from './discounts.component';
+import { OrderCouponComponent } from './discounts.component';
 import { KeptChoices } from './kept-choices';
-import { TotalsComponent } from './totals.component';
+import { OrderTotalsComponent } from './totals.component';
 import { Totals, priceDifferences } from './totals';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
@@ -69,11 +69,11 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
   styleUrl: './order-summary.page.scss',
   imports: [
     StoredWordPipe,
-    AttachmentsComponent,
+    OrderAttachmentsComponent,
     ChosenAddressesComponent,
     CommentComponent,
-    DeliveryComponent,
-    DiscountsComponent,
+    OrderDeliveryComponent,
+    OrderCouponComponent,
     ImagePreloader,
     IonButton,
     IonCard,
@@ -90,7 +90,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
     SafeHtmlPipe,
     ShowAmountPipe,
     StartShoppingComponent,
-    TotalsComponent,
+    OrderTotalsComponent,
     TranslatePipe,
     UpperCasePipe,
   ],

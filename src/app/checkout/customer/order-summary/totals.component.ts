@@ -12,7 +12,7 @@ import type { Totals } from './totals';
   styles: ':host { display: block; } h2 { margin: 0 0 12px; }',
   imports: [IonSpinner, ShowAmountPipe, TranslatePipe],
 })
-export class TotalsComponent {
+export class OrderTotalsComponent {
   readonly totals = input.required<Totals>();
   /** How many lines the order has. */
   readonly count = input.required<number>();

@@ -1,6 +1,6 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { type Unit, timeAgo } from '../translated-dates';
-import { type Moment, toDate } from '../dates';
+import { type DateLike, toDate } from '../dates';
 import { LabelService } from '../label.service';
 import { isolateDirection } from '../language';
 
@@ -19,7 +19,7 @@ const units: [name: Unit, seconds: number][] = [
 export class DateAgoPipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
-  transform<T extends Moment | null | undefined>(value: T): T | string {
+  transform<T extends DateLike | null | undefined>(value: T): T | string {
     const date = value ? toDate(value) : undefined;
     if (!date) return value;
     const seconds = Math.floor((Date.now() - date.getTime()) / 1000);

@@ -1,11 +1,11 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import { type DisplayFormat, type Moment, showDate } from '../dates';
+import { type DateLike, type DisplayFormat, showDate } from '../dates';
 import { isolateDirection } from '../language';
 
 /** Shows a moment, such as a stored timestamp, as a date or time. */
 @Pipe({ name: 'showDate', pure: false })
 export class ShowDatePipe implements PipeTransform {
-  transform(moment: Moment | null | undefined, form?: DisplayFormat): string {
+  transform(moment: DateLike | null | undefined, form?: DisplayFormat): string {
     return isolateDirection(showDate(moment, form));
   }
 }

@@ -1,7 +1,7 @@
 import { roadBetween } from '../../../../../common/google-maps.ts';
 import { loadScript } from '../../network/load-script';
 import type { LatLng } from '../../platform/position';
-import { type MapOptions, type MapView, bubble, startZoom } from './map-view';
+import { type MapOptions, type MapView, createMapBubble, startZoom } from './map-view';
 
 // The parts of Google's script that the app uses.
 interface Place {
@@ -10,12 +10,12 @@ interface Place {
 interface GoogleMap {
   panTo(place: LatLng): void;
   fitBounds(bounds: object, padding: number): void;
-  addListener(event: 'click', hear: (click: { latLng: Place }) => void): void;
+  addListener(event: 'click', onChange: (click: { latLng: Place }) => void): void;
 }
 interface GoogleMarker {
   setMap(map: GoogleMap | null): void;
   setPosition(place: LatLng): void;
-  addListener(event: 'dragend', hear: (drag: { latLng: Place }) => void): void;
+  addListener(event: 'dragend', onChange: (drag: { latLng: Place }) => void): void;
 }
 interface GoogleMaps {
   Map: new (element: HTMLElement, options: object) => GoogleMap;
@@ -85,7 +85,7 @@ export async function openGoogleMap(
       pin.addListener('dragend', ({ latLng }) => pinMoved(latLng.toJSON()));
       map.addListener('click', ({ latLng }) => pinMoved(latLng.toJSON()));
       if (text.length === 0) return;
-      new maps.InfoWindow({ content: bubble(text) }).open({ map, anchor: pin });
+      new maps.InfoWindow({ content: createMapBubble(text) }).open({ map, anchor: pin });
     },
     async drawRoute({ from, to }) {
       try {

@@ -1,5 +1,5 @@
 import type { Coords, Marker } from 'leaflet';
-import { type MapOptions, type MapView, bubble, startZoom } from './map-view';
+import { type MapOptions, type MapView, createMapBubble, startZoom } from './map-view';
 
 const tileSize = 256;
 const pinSize = 40;
@@ -64,7 +64,7 @@ export async function openLocalMap(
       // The map must not move to make room for the bubble: in a dialog that is still opening, that would push the pin out of the
       // centre.
       const stays = { autoClose: false, closeOnClick: false, autoPan: false };
-      marker.bindPopup(bubble(text), { ...stays, offset: [0, 8 - pinSize] }).openPopup();
+      marker.bindPopup(createMapBubble(text), { ...stays, offset: [0, 8 - pinSize] }).openPopup();
       const close = marker.getPopup()?.getElement()?.querySelector('.leaflet-popup-close-button');
       close?.setAttribute('aria-label', names.close);
     },

@@ -43,7 +43,7 @@ export interface MapOptions {
 export const startZoom = 15;
 
 /** Returns the content of the bubble above the pin. */
-export function bubble([heading = '', ...lines]: string[]): HTMLElement {
+export function createMapBubble([heading = '', ...lines]: string[]): HTMLElement {
   const text = document.createElement('div');
   text.dir = 'auto';
   const first = document.createElement('b');

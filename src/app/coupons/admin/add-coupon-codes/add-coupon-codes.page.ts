@@ -19,7 +19,7 @@ import { RecordEdit } from '../../../core/data/edit';
 import { formValues } from '../../../core/forms/form-values';
 import { FormWarningComponent } from '../../../core/forms/form-warning.component';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
@@ -219,7 +219,7 @@ export default class AddCouponCodesPage {
     if (await this.busy.while(remove)) await this.tell('product_removed_successfully');
   }
 
-  private async tell(message: KeyOf<'ADD_COUPON_CODES'>, page?: string): Promise<void> {
+  private async tell(message: LabelKey<'ADD_COUPON_CODES'>, page?: string): Promise<void> {
     await this.shared.presentAlert(this.labels.text(`ADD_COUPON_CODES.${message}`), page);
   }
 }

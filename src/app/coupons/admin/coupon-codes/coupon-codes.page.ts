@@ -44,8 +44,8 @@ export default class CouponCodesPage {
   private readonly nav = inject(NavController);
   private readonly service = inject(CouponCodesService);
 
-  protected readonly coupons = new LiveValue<StoredCouponCode[]>((hear) =>
-    this.service.getAllCouponCodes(hear),
+  protected readonly coupons = new LiveValue<StoredCouponCode[]>((onChange) =>
+    this.service.getAllCouponCodes(onChange),
   );
   protected readonly couponCodes = this.coupons.value;
   protected readonly drawn = new RenderedRows(() => this.couponCodes() ?? [], 15);

@@ -76,8 +76,8 @@ export default class DeliveryNavigationPage {
   private readonly way = viewChild(WayMapComponent);
   private stopTracking = () => {};
   private readonly isHandingOver = signal(false);
-  protected readonly order = new LiveValue<StoredOrder>((hear) =>
-    this.delivery.followOrder(this.orderDocId, hear),
+  protected readonly order = new LiveValue<StoredOrder>((onChange) =>
+    this.delivery.followOrder(this.orderDocId, onChange),
   );
 
   constructor() {

@@ -54,7 +54,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
     TranslatePipe,
   ],
 })
-export class HeaderComponent {
+export class DeliveryOrderHeaderComponent {
   protected readonly labels = inject(LabelService);
   protected readonly maps = inject(MapsApp);
   private readonly steps = inject(OrderStepService);

@@ -32,7 +32,7 @@ import { LinePackComponent } from '../../../orders/line-pack.component';
     UnitsLeftComponent,
   ],
 })
-export class OrderLinesComponent {
+export class DeliveryOrderLinesComponent {
   readonly order = input.required<StoredOrder>();
   protected readonly notStartedReason = notStartedReason;
 

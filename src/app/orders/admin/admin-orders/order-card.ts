@@ -1,13 +1,13 @@
 import type { OrderQuantity } from '../../products-to-deliver';
 import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
 import { isPaymentReceived, isTransferUnchecked } from '../../../../../common/payment.ts';
-import type { KeyOf } from '../../../core/language/label.service';
+import type { LabelKey } from '../../../core/language/label.service';
 import type { Order } from '../../order';
 
 type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>;
 
 /** Returns the label for an order's payment in the staff's list. Cancelled orders only have one while money has to be checked. */
-export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined {
+export function getPaymentStatus(order: Paid): LabelKey<'ADMIN_ORDERS'> | undefined {
   if (order.heldBack) return 'payment_cash_to_check';
   if (isTransferUnchecked(order)) return 'payment_claimed';
   if (!order.totalAmountToPaid || isCancelledOrRejected(order)) return undefined;

@@ -16,7 +16,7 @@ import { checkmarkCircle } from 'ionicons/icons';
 import type { OrderProblem } from '../../../../../common/placing.ts';
 import { suppliedLines } from '../../../../../common/supplied-lines.ts';
 import type { StoredUser } from '../../../account/user';
-import { AddressLocation } from '../../../addresses/address-location.service';
+import { AddressLocationService } from '../../../addresses/address-location.service';
 import type { UserAddress } from '../../../addresses/user-address';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
@@ -70,7 +70,7 @@ import { ProductSearchComponent } from './product-search.component';
 })
 export default class CreateOrderPage {
   private readonly busy = inject(Busy);
-  private readonly location = inject(AddressLocation);
+  private readonly location = inject(AddressLocationService);
   private readonly customers = inject(OrderCustomerService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);

@@ -35,7 +35,7 @@ import { StoreQuestionsComponent } from '../../store-questions.component';
     TranslatePipe,
   ],
 })
-export class DeliveryComponent {
+export class OrderDeliveryComponent {
   protected readonly maps = inject(MapsApp);
 
   readonly order = input.required<StoredOrder>();

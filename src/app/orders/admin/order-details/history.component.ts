@@ -34,7 +34,7 @@ import { OrderTimelineComponent } from '../../order-timeline/order-timeline.comp
     TranslatePipe,
   ],
 })
-export class HistoryComponent {
+export class OrderHistoryComponent {
   private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);

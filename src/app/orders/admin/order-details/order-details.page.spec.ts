@@ -44,7 +44,7 @@ it.each<['confirmOrder' | 'onClickCancelOrder', string | undefined, object[]]>([
       [NavController, {}],
       [
         OrderRecordsService,
-        { followOrder: (_: number, hear: (o: object) => void) => (hear(order), () => {}) },
+        { followOrder: (_: number, onChange: (o: object) => void) => (onChange(order), () => {}) },
       ],
       [OrderStepService, { isSure: async () => true, load: async () => {} }],
       [Refunds, {}],

@@ -21,7 +21,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LiveValue } from '../../../core/data/live-value';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { CurrentPerson } from '../../../core/current-person';
 import { showAmount } from '../../../core/language/money';
 import { routeParam } from '../../../core/navigation/route-param';
@@ -38,13 +38,13 @@ import { OrderStatusService } from '../../order-status.service';
 import { OrderStepService } from '../../order-step.service';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 import { DeliveryAgentComponent } from './delivery-agent.component';
-import { DeliveryComponent } from './delivery.component';
-import { HistoryComponent } from './history.component';
+import { OrderDeliveryComponent } from './delivery.component';
+import { OrderHistoryComponent } from './history.component';
 import { OrderLinesComponent } from './order-lines.component';
-import { PaymentComponent } from './payment.component';
+import { OrderPaymentComponent } from './payment.component';
 import { type PieceCounts, withPieceCounts } from './piece-counts';
 import { Refunds } from './refunds';
-import { CancellationComponent } from './totals.component';
+import { OrderCancellationComponent } from './totals.component';
 
 /** The buttons for the next steps from each status, in the order shown. Steps that would skip a status are left out. */
 const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
@@ -60,11 +60,11 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
   templateUrl: './order-details.page.html',
   styles: '.below { margin: 14px 0 0; }',
   imports: [
-    CancellationComponent,
+    OrderCancellationComponent,
     DeliveryAgentComponent,
-    DeliveryComponent,
+    OrderDeliveryComponent,
     FormsModule,
-    HistoryComponent,
+    OrderHistoryComponent,
     IonButton,
     IonCard,
     IonContent,
@@ -73,7 +73,7 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
     IonTextarea,
     OrderLinesComponent,
     PageHeaderComponent,
-    PaymentComponent,
+    OrderPaymentComponent,
     PriceDetailsComponent,
     TransferComponent,
     TranslatePipe,
@@ -99,11 +99,11 @@ export default class OrderDetailsPage {
   protected readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
-  protected readonly stored = new LiveValue<StoredOrder>((hear) =>
-    this.records.followOrder(this.orderId, hear),
+  protected readonly stored = new LiveValue<StoredOrder>((onChange) =>
+    this.records.followOrder(this.orderId, onChange),
   );
-  protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
-    this.status.getAllDeliveryAgents(hear),
+  protected readonly agents = new LiveValue<DeliveryAgent[]>((onChange) =>
+    this.status.getAllDeliveryAgents(onChange),
   );
   /**
    * The counted pieces that aren't saved yet. They are kept when somebody else changes the order, and saved when it is confirmed.
@@ -290,21 +290,21 @@ export default class OrderDetailsPage {
     return this.dialogs.open(file, { order: this.stored.value() }, 'custom-modal');
   }
 
-  private isSure(step: OrderStatus, question: KeyOf<'ORDER_DETAILS'>): Promise<boolean> {
+  private isSure(step: OrderStatus, question: LabelKey<'ORDER_DETAILS'>): Promise<boolean> {
     const words = this.labels.text(`ORDER_DETAILS.${question}`);
     return this.steps.isSure(this.stored.value()!, step, words);
   }
 
   private async take(
     step: (orderDocId: string) => Promise<void>,
-    done: KeyOf<'ORDER_DETAILS'>,
+    done: LabelKey<'ORDER_DETAILS'>,
   ): Promise<void> {
     const { id } = this.stored.value()!;
     if (await this.busy.save(this.unsaved, () => step(id))) await this.leaveWith(done);
   }
 
   /** Shows the message, and then the list of orders if the user may open it. */
-  private async leaveWith(done: KeyOf<'ORDER_DETAILS'>): Promise<void> {
+  private async leaveWith(done: LabelKey<'ORDER_DETAILS'>): Promise<void> {
     await this.shared.presentAlert(this.labels.text(`ORDER_DETAILS.${done}`), this.listPage());
   }
 
@@ -312,7 +312,7 @@ export default class OrderDetailsPage {
     return this.mayOpen('admin-orders') ? 'tabs/tabs/admin-orders' : undefined;
   }
 
-  protected async tell(done: KeyOf<'ORDER_DETAILS'>): Promise<void> {
+  protected async tell(done: LabelKey<'ORDER_DETAILS'>): Promise<void> {
     await this.shared.presentAlert(this.labels.text(`ORDER_DETAILS.${done}`));
   }
 }

@@ -24,7 +24,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
     TranslatePipe,
   ],
 })
-export class PaymentComponent {
+export class OrderPaymentComponent {
   readonly order = input.required<StoredOrder>();
   readonly cashReceived = output();
   readonly requestSent = output();

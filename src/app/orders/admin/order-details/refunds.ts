@@ -3,7 +3,7 @@ import { roundToCents } from '../../../../../common/money.ts';
 import type { Refundable } from '../../../../../common/order-steps.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { formatNumberForInput, parseTypedNumber, showAmount } from '../../../core/language/money';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { StoredOrder } from '../../order';
@@ -71,7 +71,7 @@ export class Refunds {
     return undefined;
   }
 
-  private tell(label: KeyOf<'ORDER_DETAILS'>, refundable?: Refundable): string {
+  private tell(label: LabelKey<'ORDER_DETAILS'>, refundable?: Refundable): string {
     const { amount = 0, goods = 0, ends = [] } = refundable ?? {};
     const { currencyCode } = this.environment;
     return this.labels.text(`ORDER_DETAILS.${label}`, {

@@ -34,8 +34,8 @@ export class DeliveryCodeComponent {
   readonly order = input.required<StoredOrder>();
 
   protected readonly isNeeded = computed(() => needsDeliveryCode(this.order(), this.store()));
-  protected readonly code = new LiveValue<number>((hear) =>
-    this.records.followDeliveryCode(this.order().id, hear),
+  protected readonly code = new LiveValue<number>((onChange) =>
+    this.records.followDeliveryCode(this.order().id, onChange),
   );
 
   constructor() {

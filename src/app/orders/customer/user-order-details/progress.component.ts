@@ -58,7 +58,7 @@ import { UploadedDocumentComponent } from '../../uploaded-document.component';
     UploadedDocumentComponent,
   ],
 })
-export class ProgressComponent {
+export class OrderProgressComponent {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
   private readonly nav = inject(NavController);

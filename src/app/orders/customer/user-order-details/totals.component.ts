@@ -29,7 +29,7 @@ import { UnavailableLinesComponent } from '../../unavailable-lines.component';
     UnavailableLinesComponent,
   ],
 })
-export class TotalsComponent {
+export class OrderTotalsComponent {
   readonly order = input.required<StoredOrder>();
 
   protected readonly hasProof = computed(() => {

@@ -34,8 +34,8 @@ import { OrderStatusService } from '../../order-status.service';
 import { OrderStepService } from '../../order-step.service';
 import { OrderStateComponent } from './order-state-text.component';
 import { OrderLinesComponent } from './order-lines.component';
-import { ProgressComponent } from './progress.component';
-import { TotalsComponent } from './totals.component';
+import { OrderProgressComponent } from './progress.component';
+import { OrderTotalsComponent } from './totals.component';
 
 /** One order as its customer sees it, updated live while the screen is open. */
 @Component({
@@ -51,8 +51,8 @@ import { TotalsComponent } from './totals.component';
     OrderStateComponent,
     OrderLinesComponent,
     PageHeaderComponent,
-    ProgressComponent,
-    TotalsComponent,
+    OrderProgressComponent,
+    OrderTotalsComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -72,10 +72,10 @@ export default class UserOrderDetailsPage {
   private readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
-  protected readonly order = new LiveValue<StoredOrder>((hear) =>
+  protected readonly order = new LiveValue<StoredOrder>((onChange) =>
     this.orderDocId
-      ? this.records.followStoredOrder(this.orderDocId, hear)
-      : this.records.followOrder(this.orderId, hear),
+      ? this.records.followStoredOrder(this.orderDocId, onChange)
+      : this.records.followOrder(this.orderId, onChange),
   );
   protected readonly number = computed(() => (this.order.value()?.orderId ?? this.orderId) || '…');
   private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);

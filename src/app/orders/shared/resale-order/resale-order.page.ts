@@ -17,7 +17,7 @@ import { type ResaleRecord, purchasePrice, resaleOrder } from '../../../../../co
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import type { Moment } from '../../../core/language/dates';
+import type { DateLike } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { LabelService } from '../../../core/language/label.service';
@@ -29,7 +29,7 @@ import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { StateCode } from '../../../settings/store-settings';
-import { Invoices } from '../../invoices.service';
+import { InvoicesService } from '../../invoices.service';
 import type { OrderLine } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { ResaleFieldComponent } from './resale-field.component';
@@ -37,7 +37,7 @@ import { ResaleFieldComponent } from './resale-field.component';
 /** The data that both order screens pass to this page. */
 interface Opening {
   /** An empty object if there is no resale yet. The customer can then create one. */
-  resale: ResaleRecord<Moment> | Record<string, never>;
+  resale: ResaleRecord<DateLike> | Record<string, never>;
   orderedProducts: OrderLine[];
   /** The id of the order's document. */
   orderId: string;
@@ -72,7 +72,7 @@ interface Opening {
 export default class ResaleOrderPage {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  private readonly invoices = inject(Invoices);
+  private readonly invoices = inject(InvoicesService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly records = inject(OrderRecordsService);

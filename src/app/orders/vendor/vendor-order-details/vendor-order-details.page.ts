@@ -16,7 +16,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { LiveValue } from '../../../core/data/live-value';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { LinkOpener } from '../../../core/navigation/link-opener.service';
 import { isDeepEqual } from '../../../core/data/merge';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
@@ -96,8 +96,8 @@ export default class VendorOrderDetailsPage {
   protected readonly vendorId = this.session.uid;
   private readonly opened: VendorOrderView | undefined =
     inject(Router).currentNavigation()?.extras.state?.['order'];
-  private readonly followed = new LiveValue<StoredOrder>((hear) =>
-    this.records.followStoredOrder(this.opened!.id, hear),
+  private readonly followed = new LiveValue<StoredOrder>((onChange) =>
+    this.records.followStoredOrder(this.opened!.id, onChange),
   );
   protected readonly order = computed(() => {
     const order = this.followed.value();
@@ -189,7 +189,7 @@ export default class VendorOrderDetailsPage {
   }
 
   private async confirm(
-    question: KeyOf<'VENDOR_ORDER_DETAILS'>,
+    question: LabelKey<'VENDOR_ORDER_DETAILS'>,
     status: VendorProgress,
     done: string,
   ): Promise<void> {

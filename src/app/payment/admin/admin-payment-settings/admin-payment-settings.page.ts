@@ -93,7 +93,7 @@ export default class AdminPaymentSettingsPage {
     name,
     title,
     fields,
-    missing: new LiveValue<string[]>((hear) => this.settings.followMissing(name, hear)),
+    missing: new LiveValue<string[]>((onChange) => this.settings.followMissing(name, onChange)),
     ...this.partsOf(name, fields),
   }));
   private readonly forms = [this.infoForm, ...this.providers.map(({ form }) => form)];

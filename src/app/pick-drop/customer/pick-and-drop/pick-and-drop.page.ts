@@ -18,7 +18,7 @@ import { ConfigService } from '../../../core/config.service';
 import { formatForRecord } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { newId } from '../../../core/data/new-id';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { showAmount } from '../../../core/language/money';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
@@ -238,7 +238,7 @@ export default class PickAndDropPage {
     await this.terms.load();
   }
 
-  private tell(message: KeyOf<'PICK_AND_DROP'>): Promise<void> {
+  private tell(message: LabelKey<'PICK_AND_DROP'>): Promise<void> {
     return this.shared.presentToast(this.labels.text(`PICK_AND_DROP.${message}`));
   }
 }

@@ -44,8 +44,8 @@ export default class PriceRequestsPage {
   private readonly service = inject(PriceRequestService);
   private readonly shared = inject(SharedService);
 
-  protected readonly requests = new LiveValue<PriceRequest[]>((hear) =>
-    this.service.getAllPriceRequests(hear),
+  protected readonly requests = new LiveValue<PriceRequest[]>((onChange) =>
+    this.service.getAllPriceRequests(onChange),
   );
   protected readonly searchRequest = signal('');
   protected readonly found = computed(() => {

@@ -7,7 +7,7 @@ import type { PageSection } from '../../../../../common/home.ts';
 import { ProductUtilsService } from '../../../bookings/product-utils.service';
 import { CartService } from '../../../cart/cart.service';
 import { ConfigService } from '../../../core/config.service';
-import { type Moment, showDate, toDate } from '../../../core/language/dates';
+import { type DateLike, showDate, toDate } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
@@ -37,7 +37,7 @@ import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe'
     WidgetsComponent,
   ],
 })
-export class BottomComponent {
+export class ProductBottomComponent {
   readonly product = input.required<CardProduct>();
   /** The customer's region; undefined until it is known. */
   readonly regionId = input.required<string | undefined>();
@@ -89,4 +89,4 @@ export class BottomComponent {
 }
 
 /** Returns the stored day, without converting it to the phone's time zone. */
-const storeDay = (moment?: Moment) => showDate(toDate(moment)?.toISOString().slice(0, 10));
+const storeDay = (moment?: DateLike) => showDate(toDate(moment)?.toISOString().slice(0, 10));

@@ -47,7 +47,7 @@ const canGoAlong = (product: ProductWithId): boolean =>
   `,
   imports: [ShowAmountPipe, TranslatePipe],
 })
-export class BundleComponent {
+export class ProductBundleComponent {
   readonly offer = input.required<Product['bundleProducts']>();
   readonly showProductPrices = input.required<boolean>();
   /** The chosen products, in the order of choice. */

@@ -33,12 +33,12 @@ import { SearchEngineService } from '../../../search/search-engine.service';
 import { Store } from '../../../settings/store.service';
 import { VendorService } from '../../../vendors/vendor.service';
 import { type NewestRatings, RatingService } from '../../rating.service';
-import { BottomComponent } from './bottom.component';
+import { ProductBottomComponent } from './bottom.component';
 import { ProductChoices } from './choices';
-import { ChoicesComponent } from './choices.component';
+import { ProductDetailsChoicesComponent } from './choices.component';
 import { ProductOrdering } from './ordering';
 import { ProductSharing } from './sharing';
-import { TopComponent } from './top.component';
+import { ProductTopComponent } from './top.component';
 
 /** A product's page, with everything that can be chosen and ordered. */
 @Component({
@@ -46,16 +46,16 @@ import { TopComponent } from './top.component';
   templateUrl: './product-details.page.html',
   styleUrl: './product-details.page.scss',
   imports: [
-    BottomComponent,
+    ProductBottomComponent,
     CartButtonComponent,
-    ChoicesComponent,
+    ProductDetailsChoicesComponent,
     IonButton,
     IonContent,
     IonFooter,
     IonIcon,
     IonSkeletonText,
     PageHeaderComponent,
-    TopComponent,
+    ProductTopComponent,
     TranslatePipe,
     WaitingComponent,
   ],

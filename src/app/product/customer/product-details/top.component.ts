@@ -57,7 +57,7 @@ import type { ProductOrdering } from './ordering';
     UpperCasePipe,
   ],
 })
-export class TopComponent {
+export class ProductTopComponent {
   readonly product = input.required<CardProduct>();
   /** The rating of the main product, even if one of its options is shown. */
   readonly rating = input.required<CardProduct['rating']>();

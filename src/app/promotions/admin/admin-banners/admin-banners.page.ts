@@ -50,8 +50,8 @@ export default class AdminBannersPage {
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly followed = new LiveValue<StoredBanner[]>((hear) =>
-    this.service.getSubscribedBanners(hear),
+  protected readonly followed = new LiveValue<StoredBanner[]>((onChange) =>
+    this.service.getSubscribedBanners(onChange),
   );
   protected readonly banners = computed(() => {
     const banners = this.followed.value();

@@ -8,7 +8,7 @@ import { addOutline } from 'ionicons/icons';
 import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
 import type { Product } from '../../../catalogue/product';
 import { Busy } from '../../../core/dialogs/busy';
-import type { Moment } from '../../../core/language/dates';
+import type { DateLike } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { FeatureSwitch } from '../../../core/forms/feature-switch';
 import { FeatureSwitchComponent } from '../../../core/forms/feature-switch.component';
@@ -44,10 +44,10 @@ export default class AdminBestSellersPage {
     (isActive) => this.service.changeBestSellersStatus(isActive),
     { done: 'ADMIN_BEST_SELLERS.status_changed_successfully' },
   );
-  protected readonly products = new LiveValue<(Product & { id: string; sortedAt: Moment })[]>(
-    (hear) =>
+  protected readonly products = new LiveValue<(Product & { id: string; sortedAt: DateLike })[]>(
+    (onChange) =>
       this.service.getBestSellers((entries) =>
-        hear(entries?.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),
+        onChange(entries?.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),
       ),
   );
   protected readonly rows = this.products.value;

@@ -60,8 +60,8 @@ export default class BannerSettingsPage {
   );
 
   /** The stored slides, live: the server adds the URL of a new picture some seconds after saving. */
-  private readonly banners = new LiveValue<StoredBanner[]>((hear) =>
-    this.service.getSubscribedBanners(hear),
+  private readonly banners = new LiveValue<StoredBanner[]>((onChange) =>
+    this.service.getSubscribedBanners(onChange),
   );
   /** The picture that was chosen here; empty if it was removed, undefined if nothing has changed. */
   private readonly newPicture = signal<string | undefined>(undefined);

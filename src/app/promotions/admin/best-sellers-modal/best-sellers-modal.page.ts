@@ -48,8 +48,8 @@ export default class BestSellersModalPage {
   );
   protected readonly isFirst = signal(true);
   protected readonly isLast = signal(false);
-  private readonly list = new LiveValue<BestSellerEntry[]>((hear) =>
-    this.service.getBestSellers(hear),
+  private readonly list = new LiveValue<BestSellerEntry[]>((onChange) =>
+    this.service.getBestSellers(onChange),
   );
   protected readonly addedIds = computed(() => (this.list.value() ?? []).map(({ id }) => id));
 

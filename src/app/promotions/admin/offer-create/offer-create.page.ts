@@ -12,7 +12,7 @@ import { trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
 import type { StoredImage } from '../../../core/forms/image-upload';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
@@ -113,8 +113,8 @@ export default class OfferCreatePage {
 
   private async finish(
     work: () => Promise<void>,
-    meanwhile: KeyOf<'OFFER_CREATE'>,
-    done: KeyOf<'OFFER_CREATE'>,
+    meanwhile: LabelKey<'OFFER_CREATE'>,
+    done: LabelKey<'OFFER_CREATE'>,
   ): Promise<void> {
     if (!(await this.busy.save(this.unsaved, work, this.labels.text(`OFFER_CREATE.${meanwhile}`))))
       return;
@@ -123,7 +123,7 @@ export default class OfferCreatePage {
     );
   }
 
-  private tell(message: KeyOf<'OFFER_CREATE'>): Promise<void> {
+  private tell(message: LabelKey<'OFFER_CREATE'>): Promise<void> {
     return this.shared.presentAlert(this.labels.text(`OFFER_CREATE.${message}`));
   }
 }

@@ -16,7 +16,7 @@ import { RegionChoiceComponent } from '../../../regions/region-choice.component'
 import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
 import type { StoredImage } from '../../../core/forms/image-upload';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { DateTimeFieldComponent } from '../../../core/forms/date-time-field.component';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
@@ -169,7 +169,7 @@ export default class CreateServicePage {
     }
   }
 
-  private async finish(message: KeyOf<'CREATE_SERVICE'>): Promise<void> {
+  private async finish(message: LabelKey<'CREATE_SERVICE'>): Promise<void> {
     void this.nav.navigateBack('all-services');
     await this.shared.presentAlert(this.labels.text(`CREATE_SERVICE.${message}`));
   }

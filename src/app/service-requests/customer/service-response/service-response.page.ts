@@ -15,7 +15,7 @@ import { sendOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
@@ -139,7 +139,7 @@ export default class ServiceResponsePage {
     await this.tell('service_request_submitted_msg');
   }
 
-  private tell(message: KeyOf<'SERVICE_RESPONSE'>): Promise<void> {
+  private tell(message: LabelKey<'SERVICE_RESPONSE'>): Promise<void> {
     return this.shared.presentAlert(this.labels.text(`SERVICE_RESPONSE.${message}`));
   }
 }

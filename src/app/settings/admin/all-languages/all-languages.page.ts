@@ -15,7 +15,7 @@ import { addIcons } from 'ionicons';
 import { addOutline, starOutline, trashOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
-import { type KeyOf, LabelService } from '../../../core/language/label.service';
+import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { DragSorting } from '../../../core/data/drag-sorting';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
@@ -81,7 +81,7 @@ export default class AllLanguagesPage {
   private async settle(
     save: () => Promise<void>,
     name: string,
-    done: KeyOf<'ALL_LANGUAGES'>,
+    done: LabelKey<'ALL_LANGUAGES'>,
   ): Promise<void> {
     const isSaved = await this.busy.while(save);
     void this.list.load();

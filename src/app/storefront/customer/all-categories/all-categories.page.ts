@@ -6,7 +6,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
-import { WidgetRecords } from '../../../page-records/widget-records.service';
+import { WidgetRecordsService } from '../../../page-records/widget-records.service';
 
 /** Lists all categories of the store. */
 @Component({
@@ -36,7 +36,7 @@ import { WidgetRecords } from '../../../page-records/widget-records.service';
 })
 export default class AllCategoriesPage {
   private readonly service = inject(CategoriesService);
-  private readonly renewed = inject(WidgetRecords).renewed;
+  private readonly renewed = inject(WidgetRecordsService).renewed;
   private readFor?: number;
 
   protected readonly categories = new AsyncValue(() => this.service.getAllCategoriesForSideMenu());

@@ -5,7 +5,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { LabelService } from '../../../core/language/label.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { Session } from '../../../core/session';
-import { WidgetRecords } from '../../../page-records/widget-records.service';
+import { WidgetRecordsService } from '../../../page-records/widget-records.service';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import RegionChoice from './region-choice';
 
@@ -28,7 +28,7 @@ it.each([
       { provide: PhoneMemory, useValue: { get: async () => undefined, set: async () => {} } },
       { provide: Session, useValue: { role: () => 'user' } },
       { provide: SharedService, useValue: { regionEvSubscribed: false } },
-      { provide: WidgetRecords, useValue: { renewed: { update: () => {} } } },
+      { provide: WidgetRecordsService, useValue: { renewed: { update: () => {} } } },
     ],
   });
   await TestBed.inject(RegionChoice).checkUserRegion();

@@ -46,7 +46,7 @@ import { type MultiRegionSettings, storedRegion } from '../../../regions/region'
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
 import {
-  WidgetRecords,
+  WidgetRecordsService,
   readNowAndAfterChanges,
 } from '../../../page-records/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
@@ -94,7 +94,7 @@ export default class ShopCategoriesPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly promo = inject(PromoPopupService);
-  private readonly records = inject(WidgetRecords);
+  private readonly records = inject(WidgetRecordsService);
   private readonly regions = inject(MultiRegionService);
   // Loaded on demand, because not every store uses price requests or regions.
   private readonly priceRequests = injectAsync(() =>

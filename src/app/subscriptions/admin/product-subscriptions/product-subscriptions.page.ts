@@ -26,7 +26,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { PaymentCheck } from '../../../payment/payment-check';
-import { PauseService } from '../../pause.service';
+import { SubscriptionPauseService } from '../../pause.service';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -91,7 +91,7 @@ export default class ProductSubscriptionsPage {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly pause = inject(PauseService);
+  private readonly pause = inject(SubscriptionPauseService);
   private readonly service = inject(ProductSubscriptionsService);
   private readonly shared = inject(SharedService);
 

@@ -5,7 +5,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { PauseService } from '../../pause.service';
+import { SubscriptionPauseService } from '../../pause.service';
 import { type ProductSubscription, withToggledSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -24,7 +24,7 @@ import { SubscriptionCardComponent } from '../../subscription-card.component';
   ],
 })
 export default class UserSubscriptionsPage {
-  private readonly pause = inject(PauseService);
+  private readonly pause = inject(SubscriptionPauseService);
   private readonly service = inject(ProductSubscriptionsService);
 
   protected readonly subscriptions = new AsyncValue(() => this.service.getSubscriptionsOfUser());

@@ -69,7 +69,7 @@ export default class UserWalletPage {
 
   private uid = '';
   /** The balances; undefined until they have loaded. */
-  protected readonly purse = computed(() => {
+  protected readonly balances = computed(() => {
     const customer = this.wallet.customer();
     return customer && walletBalancesOf(customer);
   });
@@ -114,7 +114,7 @@ export default class UserWalletPage {
     if (!(amount > 0))
       return this.shared.presentToast(this.labels.text('USER_WALLET.enter_valid_amount'));
     const { limit } = this.offer.value()!;
-    const { balance } = this.purse()!;
+    const { balance } = this.balances()!;
     if (amount + balance > limit) {
       const most = { amount: showAmount(limit, this.environment.currencyCode) };
       return this.shared.presentAlert(
@@ -130,8 +130,8 @@ export default class UserWalletPage {
   protected async viewTransactions(): Promise<void> {
     await this.dialogs.open(import('../wallet-transactions-modal/wallet-transactions-modal.page'), {
       uid: this.uid,
-      balance: this.purse()?.balance,
-      cashbackBalance: this.purse()?.cashback,
+      balance: this.balances()?.balance,
+      cashbackBalance: this.balances()?.cashback,
     });
   }
 }

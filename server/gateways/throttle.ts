@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 
 /** How long the server waits before it asks a gateway about the same payment again, in milliseconds. */
-export const pace = { pause: 5000 };
+export const throttle = { pause: 5000 };
 
 interface Request {
   /** When the gateway is asked, in milliseconds. */
@@ -16,18 +16,18 @@ const latest = new Map<string, Request>();
  * Asks a gateway about a payment: at once, or after a pause if it was asked only just now. All calls during that pause share one
  * request. They never share a request that was sent earlier, because the customer may have paid since.
  */
-export function askInTurn<Response>(
+export function throttleRequest<Response>(
   payment: string,
-  ask: () => Promise<Response>,
+  send: () => Promise<Response>,
 ): Promise<Response> {
   const now = Date.now();
   const before = latest.get(payment);
   if (before && before.at > now) return before.response as Promise<Response>;
-  const at = Math.max(now, (before?.at ?? 0) + pace.pause);
-  const response = at > now ? setTimeout(at - now).then(ask) : ask();
+  const at = Math.max(now, (before?.at ?? 0) + throttle.pause);
+  const response = at > now ? setTimeout(at - now).then(send) : send();
   const request = { at, response };
   latest.set(payment, request);
-  void setTimeout(at - now + pace.pause, undefined, { ref: false }).then(() => {
+  void setTimeout(at - now + throttle.pause, undefined, { ref: false }).then(() => {
     if (latest.get(payment) === request) latest.delete(payment);
   });
   return response;
