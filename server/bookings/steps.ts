@@ -61,14 +61,14 @@ export const changeBookingStatus = (
     // The status has changed since the screen showed it.
     if (data.status !== seen) return data.status as Refusal;
     if (status !== 'rejected') return { status };
-    return { status, payment: await giveBack(documents, path, data, ledger) };
+    return { status, payment: await refundExcess(documents, path, data, ledger) };
   });
 
 /** Rejects a booking whose customer is leaving, and refunds it. Does nothing if the service has begun. */
 export const rejectForDeletedAccount = (host: Host, id: string): Promise<BookingStepResult> =>
   change(host, id, async ({ path, data }, ledger, documents) =>
     hasNotBegun(data)
-      ? { status: 'rejected', payment: await giveBack(documents, path, data, ledger) }
+      ? { status: 'rejected', payment: await refundExcess(documents, path, data, ledger) }
       : 'done',
   );
 
@@ -90,9 +90,9 @@ export const recordBookingMoney = (
     const task = hasCome ? (isTransfer ? 'noteTransfer' : 'noteCash') : 'noteMissing';
     const verdict = checkBookingStep(person, data, task);
     if (verdict !== 'yes') return verdict;
-    if (!hasCome) return moneyMissing(documents, booking, ledger);
+    if (!hasCome) return recordMissingMoney(documents, booking, ledger);
     const noted = { ...ledger, isPaid: true, receivedBy: person.uid };
-    if (isTransfer) return transferReceived(documents, booking, noted);
+    if (isTransfer) return recordTransfer(documents, booking, noted);
     const due = amountOutsideApp(data);
     if (amount !== undefined && roundToCents(amount - due) !== 0) return 'amount';
 
@@ -115,7 +115,7 @@ export const recordBookingMoney = (
  * Records that a transfer has arrived. If the staff were missing it before, it pays for the booking only if nothing else has. What
  * the booking doesn't need is refunded.
  */
-async function transferReceived(
+async function recordTransfer(
   documents: Transaction,
   { path, data }: Doc<PaidRecord & BookingState>,
   ledger: PaidLedger,
@@ -130,7 +130,7 @@ async function transferReceived(
   const noted = { ...ledger, received: roundToCents((ledger.received ?? 0) + amount) };
   const worth = status === 'rejected' ? 0 : price;
   return {
-    payment: await giveBack(documents, path, { ...data, payment }, noted, worth),
+    payment: await refundExcess(documents, path, { ...data, payment }, noted, worth),
     ...(isLate && { lateTransfer: isPaying ? null : transfer }),
   };
 }
@@ -139,7 +139,7 @@ async function transferReceived(
  * Records that a transfer, or cash that was recorded before, hasn't arrived. The booking is then unpaid. It keeps the transfer,
  * which may only be late.
  */
-function moneyMissing(
+function recordMissingMoney(
   documents: Transaction,
   { path, data }: Doc<PaidRecord & BookingState>,
   ledger: PaidLedger,
@@ -174,7 +174,7 @@ export async function bookingRefund({ db }: Host, id: string, person: Person): P
 }
 
 /** Refunds what the store holds for a booking beyond its worth. Returns the booking's payment with the total refund. */
-async function giveBack(
+async function refundExcess(
   documents: Transaction,
   path: string,
   { payment = {}, user }: PaidRecord,

@@ -38,7 +38,7 @@ import { readOnline } from '../core/data/online-writes';
 import { type Booking, type BookingSetup, hasAllBookingData } from './booking';
 import { SeatsService } from './seats.service';
 
-type Hear<T> = (found: T | undefined) => void;
+type OnChange<T> = (found: T | undefined) => void;
 
 const logged = loggedAs('booking-service');
 
@@ -153,7 +153,7 @@ export class BookingService {
   }
 
   /** Listens to a booking. Calls `onChange` with undefined if it doesn't exist or can't be read. */
-  getBookingData(id: string, onChange: Hear<Booking>): Unsubscribe {
+  getBookingData(id: string, onChange: OnChange<Booking>): Unsubscribe {
     return onSnapshot(
       doc(this.bookings, id),
       { includeMetadataChanges: true },
