@@ -38,7 +38,7 @@ export type AddonSet = AddonChoice[];
 export interface AddOns {
   /** For all units together. The line's own `price` doesn't include it. */
   totalPrice: number;
-  /** The sets by their positions: 0, 1, 2 and so on, without gaps. */
+  /** The chosen options. Each set has a number: 0, 1, 2 and so on, without gaps. */
   options: Record<number, AddonSet>;
 }
 
@@ -98,7 +98,7 @@ function offeredSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefine
 export interface StaleAddOns {
   /** Names of options that aren't offered any more; empty if only a new, required choice is missing. */
   gone: string[];
-  /** The sets that can still be bought. */
+  /** The chosen add-ons that can still be bought. */
   left: AddOns;
 }
 

@@ -128,13 +128,13 @@ interface Payable {
 }
 
 /**
- * Whether the booking can still take a payment: by a gateway, from the wallet or by transfer. An unpaid one can, even after the
- * service, unless the store has rejected it.
+ * Whether the customer can still pay for the booking through a gateway, from the wallet or by transfer. That is possible even
+ * after the service.
  */
 export const takesBookingPayment = ({ item, status, payment = {} }: Payable): boolean =>
   item.allowPayment === true && !payment.completed && status !== 'rejected';
 
-/** Whether to offer the customer a payment in the app: not if they have chosen to pay in cash. */
+/** Whether the app offers the customer to pay. It doesn't if they have chosen to pay in cash. */
 export const isPayable = (booking: Payable): boolean =>
   takesBookingPayment(booking) && booking.payment?.mode !== 'cash';
 
@@ -160,14 +160,14 @@ export type BookingStepProblem =
   | 'amount'
   /** The booking was rejected: cash that was already taken has to be given back. */
   | 'cashBack'
-  /** Some of the money has been refunded, so nobody can say any more that it hasn't arrived. */
+  /** Some of the money has been refunded, so it can't be recorded as missing any more. */
   | 'refunded';
 
 /** The results mean the same as in `OrderStepAnswer`. */
 export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
-/** Whether the service hasn't begun. The booking is then rejected if its customer's personal data are deleted. */
+/** Whether the service is still to come. Such a booking is rejected if its customer's account is deleted. */
 export const hasNotBegun = ({ status }: { status?: string }): boolean =>
   status === 'pending' || status === 'accepted';
 
@@ -190,7 +190,7 @@ const rules = {
   noteCash: [...open, 'completed'],
   /** Record that a transfer has arrived. */
   noteTransfer: all,
-  /** Record that a transfer, or cash that somebody has already recorded, hasn't arrived. The booking is then unpaid. */
+  /** Record that a transfer or the recorded cash hasn't arrived. The booking is then unpaid. */
   noteMissing: all,
 } satisfies Record<string, readonly BookingStatus[]>;
 

@@ -6,9 +6,9 @@ interface Cancellable {
 }
 
 /**
- * Whether the customer can still cancel an order. `age` is in milliseconds, `window` the store's time limit as "minutes:seconds".
- * There is no limit if `window` is empty, before the customer has agreed to pay, or for subscription deliveries: the server creates
- * those at night, so the time would be over before the customer wakes up.
+ * Whether the customer can still cancel an order. `age` is the order's age in milliseconds, `window` the store's time limit as
+ * "minutes:seconds" or empty. The limit doesn't apply before the customer has agreed to pay. Nor does it apply to subscription
+ * deliveries, because the server creates them at night, while the customer sleeps.
  */
 export function canStillCancel(order: Cancellable, age: number, window = ''): boolean {
   const { payment } = order;

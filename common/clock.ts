@@ -64,7 +64,7 @@ export function addDays(date: string | Date, days: number, zone?: string): Date 
   return fromLocalTime(startOfDay(shown) + (days + 0.5) * dayInMs, zone);
 }
 
-/** Whether `lastDay` has passed, the last day on which something is valid. */
+/** Whether `lastDay`, the last day on which something is valid, has passed. */
 export const isDayOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
   addDays(now, 0, zone) > addDays(lastDay, 0, zone);
 

@@ -61,7 +61,7 @@ interface Agreed {
   status: string;
 }
 
-/** Whether the order is certain, so that its vendors and its delivery agent can begin to work on it. */
+/** Whether the vendors and the delivery agent can begin to work on the order. */
 export const canBePrepared = (order: Agreed): boolean =>
   !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);
 

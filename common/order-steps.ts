@@ -54,7 +54,7 @@ export type StepProblem =
   | 'cashBack'
   /** The agent has recorded the cash, so they can't remove products from the order any more. */
   | 'cashNoted'
-  /** Some of the money has been refunded, so nobody can say any more that it hasn't arrived. */
+  /** Some of the money has been refunded, so it can't be recorded as missing any more. */
   | 'refunded'
   /** The subscription or the membership that was paid with this money has begun. */
   | 'begun'
@@ -154,7 +154,7 @@ const needsOtherMoney: StepRule['unless'] = (order, { role, takesCash = true }) 
 const isNotBrought = (order: OrderState) =>
   (isStorePickup(order) || !needsDelivery(order)) && 'notBrought';
 
-/** Returns why nobody can say that the money for an order hasn't arrived. */
+/** Returns why the money for an order can't be recorded as missing, or false if it can. */
 function whyNotMissing(order: OrderState): StepProblem | false {
   if (!isPaidOutsideApp(order)) return 'paid';
   if (!isPaymentReceived(order)) return false;
@@ -248,10 +248,7 @@ const rules = {
   confirmCash: { staff: orderStatuses },
   /** Record that a transfer has arrived. If the order has ended early or was paid in another way by then, it is refunded. */
   noteTransfer: { staff: orderStatuses },
-  /**
-   * Record that a transfer, or cash that somebody has already recorded, hasn't arrived. The order is then unpaid, and can be paid
-   * again.
-   */
+  /** Record that a transfer or the recorded cash hasn't arrived. The order is then unpaid, and can be paid again. */
   noteMissing: { staff: orderStatuses, unless: (order) => whyNotMissing(order) },
 } satisfies Record<string, StepRule>;
 

@@ -424,7 +424,7 @@ export interface SubscriptionRecord<Time> extends SubscriptionTerms {
     /** The label of the chosen variant, if the product has variants. */
     variantValue?: string;
   };
-  /** For one delivery. */
+  /** The add-ons that come with each delivery. */
   addOns?: AddOns;
   /** The price of all deliveries. */
   amountPayable: number;

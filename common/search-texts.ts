@@ -1,4 +1,4 @@
-// The texts under which people and products are found.
+// Splits names and phone numbers into the texts by which the search finds people and products.
 
 /**
  * Matches the words of a text. Numbers are words of their own, so "1kg" is found as "1 kg". So is each Chinese or Japanese
@@ -17,7 +17,7 @@ export const splitIntoWords = (text: string): string[] =>
 /** Limits how many search texts an account can have. The longest phone numbers have 15 digits. */
 const [MAX_WORDS, MAX_LETTERS, MAX_DIGITS] = [10, 20, 15];
 
-/** Returns the words of a name as people are searched by it. */
+/** Returns the words of a name by which the staff can find a person. */
 export const nameWords = (name: string): string[] =>
   splitIntoWords(name)
     .slice(0, MAX_WORDS)

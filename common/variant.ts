@@ -14,7 +14,7 @@ export function findVariantIndex(
     : variants.findIndex(({ earlierLabels }) => earlierLabels?.includes(label));
 }
 
-/** Returns the variant of `findVariantIndex`. */
+/** Like `findVariantIndex`, but returns the variant itself. */
 export const findVariant = <Variant extends Pick<PriceRow, 'earlierLabels' | 'weight'>>(
   variants?: readonly Variant[],
   label?: string,

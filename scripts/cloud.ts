@@ -263,7 +263,7 @@ async function runningSettings(tool: FirebaseTool): Promise<RunningStore | undef
   };
 }
 
-/** Whether a store runs in the project: its function then refuses this request, while Google doesn't know the address otherwise. */
+/** Whether a store runs in the project. If so, its function refuses this request; otherwise, Google responds with 404. */
 const respondsAt = async (ownerAddress: string): Promise<boolean> =>
   (await fetch(`${ownerAddress}/open`, { method: 'POST' })).status !== 404;
 

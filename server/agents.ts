@@ -15,10 +15,10 @@ export async function findWorkingAgents(db: Db): Promise<Doc<User>[]> {
   return agents.filter(({ data }) => isWorkingAgent(data));
 }
 
-/** The changes to an order that its agent gives back to the store. The staff then see that it needs another agent. */
+/** The fields that change when an agent gives an order back to the store. The staff then see that it needs another agent. */
 export const agentRemoval = { deliveryAgentId: '', deliveryStatus: 'rejected' };
 
-/** Gives all open orders of an agent back to the store, also those that are on their way. */
+/** Gives all open orders of an agent back to the store, including those that are on their way. */
 export const unassignOrders = (db: Db, uid: string): Promise<void> =>
   db.transaction(async (documents) => {
     const orders = await documents.query<Order>('orders', {

@@ -80,7 +80,7 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   const { db } = host;
   const user = `users/${uid}`;
   const bookings = await db.query('bookings', { where: [['user.id', '==', uid]] });
-  // Refund them first, because a refund adds a note to the wallet, which is deleted below.
+  // Reject the bookings first: that can add a refund to the wallet's transactions, which are deleted below.
   for (const { id } of bookings) await rejectForDeletedAccount(host, id);
   const collections = [
     `${user}/addresses`,

@@ -1,4 +1,4 @@
-// Keeps the texts by which the staff find people. The database can't search inside a text itself.
+// Stores the texts by which the staff find people, because the database can't search inside a text.
 import { isDeepStrictEqual } from 'node:util';
 import { searchTextsOf } from '../common/search-texts.ts';
 import type { Doc } from './db.ts';

@@ -5,7 +5,7 @@ import type { Db, Fields } from './db.ts';
 import { OwnerError, expectKnown } from './tool-error.ts';
 
 export interface SettingCommand {
-  /** The path of a document, or of a collection to list with names and IDs. */
+  /** The path of a document, or of a collection whose documents are to be listed, by name and ID. */
   path: string;
   /**
    * The fields to write, as JSON. Each replaces the stored value; null deletes the field. "{}" creates an empty document; without

@@ -131,7 +131,8 @@ export async function slotsWithSeats(
   const taken = (booked: BookingWithSeat[], slot: ScheduleSlot) =>
     booked.filter((one) => {
       const time = one.schedule?.slot;
-      // The time slots may have changed since the booking. Other services have their own.
+      // The service's time slots may have changed since the booking. Bookings of the vendor's other services only count if they
+      // have the same time slot.
       return time && (isOfItem(one) ? appliesToSlot(time, slot, slots) : isSameSpan(time, slot));
     }).length;
   const ofItem = (await bookedOf('item.id', item.id)).filter(isOfItem);

@@ -64,7 +64,7 @@ export const changeBookingStatus = (
     return { status, payment: await refundExcess(documents, path, data, ledger) };
   });
 
-/** Rejects a booking whose customer is leaving, and refunds it. Does nothing if the service has begun. */
+/** Rejects and refunds a booking whose customer's account is being deleted. Does nothing if the service has begun. */
 export const rejectForDeletedAccount = (host: Host, id: string): Promise<BookingStepResult> =>
   change(host, id, async ({ path, data }, ledger, documents) =>
     hasNotBegun(data)
@@ -73,8 +73,8 @@ export const rejectForDeletedAccount = (host: Host, id: string): Promise<Booking
   );
 
 /**
- * Records whether cash or a transfer has arrived. Staff can correct this later. `amount` is the cash that the screen showed, and
- * missing for transfers. Without it, a booking that waits for no transfer was paid completely in cash.
+ * Records whether cash or a transfer has arrived. Staff can correct this later. `amount` is the amount of cash that the screen
+ * showed. If it is missing, the money is a transfer if the booking has one, and otherwise the complete price in cash.
  */
 export const recordBookingMoney = (
   host: Host,
@@ -112,8 +112,8 @@ export const recordBookingMoney = (
   });
 
 /**
- * Records that a transfer has arrived. If the staff were missing it before, it pays for the booking only if nothing else has. What
- * the booking doesn't need is refunded.
+ * Records that a transfer has arrived. If the staff had recorded it as missing, it pays for the booking only if nothing else has.
+ * The rest of the money is refunded.
  */
 async function recordTransfer(
   documents: Transaction,
@@ -136,8 +136,8 @@ async function recordTransfer(
 }
 
 /**
- * Records that a transfer, or cash that was recorded before, hasn't arrived. The booking is then unpaid. It keeps the transfer,
- * which may only be late.
+ * Records that a transfer or the recorded cash hasn't arrived. The booking is then unpaid. It keeps the transfer's record,
+ * because the money may only be late.
  */
 function recordMissingMoney(
   documents: Transaction,
@@ -164,7 +164,7 @@ function recordMissingMoney(
   };
 }
 
-/** Returns what would be refunded if the booking were rejected now. For those who may reject it. */
+/** Returns what would be refunded if the booking were rejected now. Only those who may reject it can call this. */
 export async function bookingRefund({ db }: Host, id: string, person: Person): Promise<number> {
   const path = `bookings/${id}`;
   const booking = await db.get<BookingState>(path);
@@ -173,7 +173,7 @@ export async function bookingRefund({ db }: Host, id: string, person: Person): P
   return roundToCents(back.balance + back.cashback);
 }
 
-/** Refunds what the store holds for a booking beyond its worth. Returns the booking's payment with the total refund. */
+/** Refunds the money that the store holds for a booking beyond its worth. Returns the booking's payment with the total refund. */
 async function refundExcess(
   documents: Transaction,
   path: string,

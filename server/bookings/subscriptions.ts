@@ -94,8 +94,8 @@ async function deliverToday(host: Host, { path, id }: Doc<Subscription>): Promis
 }
 
 /**
- * Moves missed deliveries to the end of a subscription. Today's moves too if the store can't deliver it, or if the subscription is
- * paused or not paid for.
+ * Moves missed deliveries to the end of a subscription. Today's delivery is moved too if the store can't make it, or if the
+ * subscription is paused or not paid for.
  */
 const postpone = (host: Host, path: string, canDeliver: boolean) =>
   host.db.transaction(async (documents) => {

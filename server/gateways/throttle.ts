@@ -13,8 +13,8 @@ interface Request {
 const latest = new Map<string, Request>();
 
 /**
- * Asks a gateway about a payment: at once, or after a pause if it was asked only just now. All calls during that pause share one
- * request. They never share a request that was sent earlier, because the customer may have paid since.
+ * Sends a request about a payment to its gateway, after a pause if there was one just now. All calls during the pause share the
+ * next request, but never an earlier one, because the customer may have paid since.
  */
 export function throttleRequest<Response>(
   payment: string,

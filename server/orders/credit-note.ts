@@ -11,11 +11,11 @@ import { settleOrder } from './settlement.ts';
 import { type OrderAccount, readOrderLedger } from './worth.ts';
 
 /**
- * Makes or updates the credit note of an order whose invoices say more than the store has kept: because the order ended early, or a
- * subscription that was bought with it.
+ * Makes or updates the credit note of an order whose invoices add up to more than the store has kept. That happens if the order,
+ * or a subscription that was bought with it, ended early.
  */
 export async function makeCreditNote(host: Host, id: string): Promise<void> {
-  // Otherwise, the credit note could leave out a refund that is just being made.
+  // Make pending refunds first, because the credit note has to include them.
   await settleOrder(host, id);
   const places = { path: `orders/${id}`, ledgerPath: orderLedgerPath(id) };
   await makeCreditNoteFor(host, places, async (documents) => {
@@ -23,7 +23,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     if (account?.order.data.invoice?.status !== 'generated') return undefined;
     const { order, ledger } = account;
     const { invoice = {}, payment } = order.data;
-    // The customer still has to pay.
+    // There is no credit note while the customer still has to pay.
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
     const items = invoices.flatMap(billedItemsOf);
@@ -31,7 +31,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     return {
       numbers: invoices.map(({ number }) => number),
       items,
-      // The deliveries of subscriptions have taken their part of the money to their own ledgers.
+      // The money for subscription deliveries (`onDays`) has moved to their own ledgers.
       kept: totalHeld(ledger) + (ledger.onDays ?? 0) - ofDays.all,
       refunded: (payment?.returned ?? 0) + ofDays.toWallet,
       head: (context, paper) => createOrderHead(context, order.data, paper),

@@ -75,7 +75,7 @@ type FieldsFrom<Origin> = {
   [Field in keyof Order]-?: (typeof ORIGINS)[Field] extends Origin ? Field : never;
 }[keyof Order];
 
-/** The fields of a new order that the server reads. */
+/** The fields that the server reads from the order that a phone sends. */
 export type SubmittedField = FieldsFrom<'phone'>;
 
 /** The fields that an order keeps when a new version replaces it. */

@@ -53,8 +53,8 @@ export function recordCash(
 }
 
 /**
- * Records that a transfer has arrived. If the staff were missing it before, it pays for the order only if nothing else has: then
- * it is refunded.
+ * Records that a transfer has arrived. If the staff had recorded it as missing, it pays for the order only if nothing else has.
+ * Otherwise, it is refunded.
  */
 export async function recordTransfer(
   documents: Transaction,
@@ -82,8 +82,8 @@ export async function recordTransfer(
 }
 
 /**
- * Records that a transfer, or cash that was recorded before, hasn't arrived. The order is then unpaid. It keeps the transfer,
- * which may only be late.
+ * Records that a transfer or the recorded cash hasn't arrived. The order is then unpaid. It keeps the transfer's record, because
+ * the money may only be late.
  */
 export async function recordMissingMoney(
   documents: Transaction,

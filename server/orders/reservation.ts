@@ -132,7 +132,8 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
       documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
     if (ledger?.data.stock) return true;
-    // A cancelled order would never release what it reserves now, and an unpaid one may have had to release it.
+    // Don't reserve anything for a cancelled order, which would never release it, or for an unpaid one, which may have just
+    // released it.
     if (!order || !canBePrepared(order.data)) return false;
     const goods = await prepareLateReservation(host, documents, order);
     if (goods.missing.length > 0) return false;

@@ -135,13 +135,13 @@ async function circumstances(host: Host, order: Order): Promise<OrderStepContext
   return { age, cancelTime, takesCash };
 }
 
-/** What somebody notes about cash or a transfer. */
+/** What the staff, a vendor or an agent record about cash or a transfer. */
 export interface ReceivedMoney {
   /** Whether the money has arrived. Otherwise, the order is unpaid again. */
   hasCome: boolean;
   /**
-   * The amount of cash that the screen showed. Missing for transfers. Without it, an order that waits for no transfer was paid
-   * completely in cash.
+   * The amount of cash that the screen showed. If it is missing, the money is a transfer if the order has one, and otherwise all
+   * the cash that is due.
    */
   amount?: number;
   /** The delivery code that the agent has entered. */

@@ -6,7 +6,7 @@ import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
 
-/** What an order has reserved of a product, or of one of its variants (`weight`). */
+/** The stock that an order has reserved of a product, or of the variant with this label (`weight`). */
 export interface ReservedStock {
   path: string;
   weight?: string;

@@ -48,8 +48,8 @@ const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && 
 const MINUTE = 60_000;
 
 /**
- * Whether the staff have got no notification of another text in this chat within the last minute. Notes in the text that they get
- * one now.
+ * Whether the staff were notified of no other text in this chat within the last minute. If so, marks this text as the one that
+ * they are notified of.
  */
 const isFirstInMinute = (host: Host, { id, path }: Doc): Promise<boolean> =>
   host.db.transaction(async (documents) => {
@@ -57,7 +57,7 @@ const isFirstInMinute = (host: Host, { id, path }: Doc): Promise<boolean> =>
     const recent = await documents.query(path.slice(0, path.lastIndexOf('/')), {
       where: [['notifiedAt', '>', since]],
     });
-    // If this event arrives again, sending the notification may have failed.
+    // Ignore this text's own mark: if the event arrives again, sending the notification may have failed.
     if (recent.some((other) => other.id !== id)) return false;
     documents.update(path, { notifiedAt: host.now() });
     return true;
@@ -80,7 +80,7 @@ const announce: Trigger = {
         message.type === 'order' ||
         (!reads(thread.adminActive, thread.unreadMsgs) && (await isFirstInMinute(host, after)));
       if (!isNews) return;
-      // Customers can write any name into their chat.
+      // Read the name from the account, because customers can write any name into their chat.
       const { name = '' } = await readFields<User>(host.db, `users/${uid}`);
       await notifyStaff(host, 'admin-home', { title: name, body: await textOf(host, message) });
       return;

@@ -1,4 +1,4 @@
-// Work that the server does once a day or every few minutes, without a write that triggers it.
+// Work that the server does regularly: once a day, or every few minutes.
 import { isDeepStrictEqual } from 'node:util';
 import { storeClockIn } from '../../common/clock.ts';
 import { deliverSubscriptions } from '../bookings/subscriptions.ts';

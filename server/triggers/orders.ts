@@ -108,7 +108,10 @@ const bought = onOrder(async (host, id, order, before) => {
 const isBillable = (order?: Order) =>
   order?.orderId && (isBinding(order) || order.status === 'Returned');
 
-/** Returns everything in an order that its invoice shows, as text to compare. A missing gift doesn't change the total. */
+/**
+ * Returns the fields of an order whose changes need a new invoice, as text to compare. A gift that becomes unavailable changes
+ * only `unavailable`, not the total.
+ */
 const billed = ({ totalAmountToPaid, unavailable = {} }: Order) =>
   JSON.stringify([totalAmountToPaid, unavailable]);
 

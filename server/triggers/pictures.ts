@@ -19,7 +19,7 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
   });
 }
 
-/** Comes first, so that no other trigger adds such a picture to a record. */
+/** Deletes pictures that are too large. Runs first, so that no other trigger adds such a picture to a record. */
 const sizeLimit: FileTrigger = {
   onFile: '**',
   async run(host, { path, contentType }) {

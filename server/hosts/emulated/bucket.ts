@@ -1,5 +1,4 @@
-// Stands in for Cloud Storage when the admin SDK uses it, with the local server's files. The emulators' package has no emulator
-// for it.
+// Imitates Cloud Storage for the admin SDK, using the local server's files. The emulators' package has no emulator for it.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { splitUpload } from '../../protocol/storage.ts';

@@ -195,8 +195,8 @@ export class LocalSearch implements Search {
     if (text.trim() && !asked.length) return { total: 0, records: [] };
     const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
     const match = filter ? `${wanted} AND (${filter})` : wanted;
-    // Products with exactly this name come first, then those with the most complete words, then the newest. Otherwise only
-    // complete numbers count, so that "1 kg" comes before "10 kg".
+    // Products with exactly this name come first, then those with the most complete words, then the newest. Without `anyWord`,
+    // only complete numbers count, so that "1 kg" comes before "10 kg".
     const complete = anyWord ? asked : words.filter(isNumber).map((word) => `"${word}"`);
     const ranks = asked.length && !order ? [nameTerm(splitIntoWords(text)), ...complete] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');

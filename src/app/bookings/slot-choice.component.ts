@@ -116,7 +116,7 @@ export class SlotChoiceComponent {
     this.chosen.set({ schedule: bookedSlot(active, slot) });
   }
 
-  /** Finds the slots that look full. This is only a hint: the server decides when somebody books. */
+  /** Finds the slots that look full. This is only a hint: the server checks again on booking. */
   private async findFull(active: ReturnType<typeof bookableDays>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;

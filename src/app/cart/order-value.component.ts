@@ -6,7 +6,7 @@ import { bagAddOutline, bicycleOutline } from 'ionicons/icons';
 import type { OrderPreview } from '../../../common/placing.ts';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 
-/** Says what the order's value must still reach: the minimum order or, after that, free delivery. */
+/** Shows how much is missing to the minimum order or, after that, to free delivery. */
 @Component({
   selector: 'app-order-value',
   template: `

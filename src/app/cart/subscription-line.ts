@@ -118,7 +118,7 @@ export function updateSubscriptionLine(
 ): SubscriptionLine {
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
   const schedule = createSchedule(
-    // The staff may have renamed the variant.
+    // The staff may have renamed the variant, and the line has its present label.
     { ...before.product, ...product, variantValue: line.pack?.weight },
     {
       type,

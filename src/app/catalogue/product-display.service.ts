@@ -62,7 +62,7 @@ export class ProductDisplayService {
     return this.updateProductPrices(forCustomer, subRole);
   }
 
-  /** The prices in the product's record, for products that have this customer's prices. */
+  /** The prices from the product's record, by the product in which this customer's prices have replaced them. */
   private readonly stored = new WeakMap<Product, Partial<Product>>();
 
   /** Returns the same products at the prices of this moment. Call it for products that already have this customer's prices. */

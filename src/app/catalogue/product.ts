@@ -49,7 +49,7 @@ export interface Product extends ProductRecord {
   images?: (StoredImage & { imageId?: string })[];
 }
 
-/** Doesn't compile if the server doesn't know a field: it would remove that from vendors' products. */
+/** If this doesn't compile, add the new field to `productFields`. The server would otherwise remove it from vendors' products. */
 export type StoredProductField = KnownField<keyof Product>;
 type KnownField<Field extends ProductField> = Field;
 

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { type Order, isInProgress } from '../orders/order';
 import { StatusBadgeComponent } from '../orders/status-badge.component';
 
-/** How far an order is, in a single badge. Once the store has confirmed it, that is how far its agent is. */
+/** A badge with the status of an order. After the store has confirmed the order, it shows the status of the delivery. */
 @Component({
   selector: 'app-delivery-state',
   template: `

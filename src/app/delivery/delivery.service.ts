@@ -41,7 +41,7 @@ import { Store } from '../settings/store.service';
 const logged = loggedAs('delivery-service');
 
 const storedOpenOrders = storedValue<StoredOrder[]>('agentOpenOrders');
-/** More open orders than an agent has, so that the phone keeps all of them. */
+/** The maximum number of open orders to load. No agent has that many, so the phone keeps all of them. */
 const openOrdersLimit = 100;
 
 /** The steps that delivery agents take with the orders assigned to them. */
@@ -201,7 +201,8 @@ export class DeliveryService {
     const isOver = cash === 'yes' || (cash === 'no' && hasGoodsToPack(order));
     if (!isOver) return false;
     const hasCash = isDue && cash === 'yes';
-    // The question about the cash or the code also stops an agent who tapped the wrong button. Ask if there was neither.
+    // An agent who tapped the wrong button can also stop when asked for the cash or the code. If neither is needed, ask for
+    // confirmation.
     if (!isSure && !hasCash && !this.needsCode(order)) {
       const question = this.labels.text('ORDER_DETAILS.order_deliver_sure_alert_msg');
       if (!(await this.steps.isSure(order, 'Delivered', question))) return false;

@@ -37,7 +37,10 @@ type Task = OrderAction | VendorProgress;
 const isSupply = (task: Task): task is VendorProgress =>
   (vendorProgress as readonly Task[]).includes(task);
 
-/** What users read if somebody else has already taken a step. For the others, this is the order's status. */
+/**
+ * The labels of the messages that somebody else has already taken a step. For steps that aren't listed, the message is the
+ * order's new status.
+ */
 const alreadyDone: Partial<Record<Task, LabelKey<'ORDER_NOW'>>> = {
   confirmCash: 'noted',
   noteCash: 'noted',

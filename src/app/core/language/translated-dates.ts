@@ -197,7 +197,7 @@ const shorten = (written: string): string =>
  */
 export function translateDate(written: string): string {
   const code = language();
-  // Non-breaking blanks keep "10:30 am" on one line.
+  // Non-breaking spaces keep "10:30 am" on one line.
   const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
   if (code === 'en') return shorten(whole);
   if (code in ownWords) return wordByWord(shorten(whole));

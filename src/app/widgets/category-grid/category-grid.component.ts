@@ -40,7 +40,7 @@ export class CategoryGridComponent {
   readonly subcatParentName = input<string>();
 
   protected readonly drawn = new RenderedRows(this.list, 24);
-  /** The number of letters in the longest word, for which every tile has to be wide enough. */
+  /** The length of the longest word, in characters. Every tile has to be wide enough for it. */
   protected readonly longestWord = computed(() => {
     const words = this.list().flatMap(({ name = '' }) => name.split(/\s+/));
     return Math.max(0, ...words.map(({ length }) => length));

@@ -183,7 +183,7 @@ export default class UserCartPage {
     this.entered.update((times) => times + 1);
   }
 
-  /** Updates the lines from the catalogue, and removes products that don't exist any more, and says which. */
+  /** Updates the lines from the catalogue. Removes deleted products, and tells the customer which. */
   private async processcart(): Promise<void> {
     const lines = this.cart.cartProducts();
     this.cartBtnLoader.set(true);

@@ -31,7 +31,7 @@ export function renameVariants(product: Product): Product {
   );
   const taken = new Set(renamed.values());
   const rename = (label: string) => renamed.get(label) ?? label;
-  /** Returns false for what is left of a deleted variant if another variant has got its label. */
+  /** Returns false if the label was that of a deleted variant, and another variant has been renamed to it. */
   const isCurrent = (label: string) => renamed.has(label) || !taken.has(label);
   const slabs = Object.entries(priceSlabs?.variantSlabs ?? {})
     .filter(([label]) => isCurrent(label))

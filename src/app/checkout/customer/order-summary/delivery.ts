@@ -66,7 +66,7 @@ export class DeliveryChoices {
   private readonly store = inject(Store);
 
   private readonly storeSettings = signal<DeliveryChoiceRules>({});
-  /** The time in the store for which this screen shows what is offered. */
+  /** The store's time when the screen last checked which deliveries are still possible. */
   readonly now = signal(this.store.now());
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
   private readonly options = signal<CustomDeliveryOption[]>([]);
@@ -189,7 +189,7 @@ export class DeliveryChoices {
     this.readTime();
   }
 
-  /** Leaves out what it is too late for by now. Returns whether the screen therefore shows another delivery. */
+  /** Removes deliveries for which it is too late by now. Returns whether that replaces the one that the screen showed. */
   readTime(): boolean {
     const before = JSON.stringify(this.orderFields());
     this.now.set(this.store.now());

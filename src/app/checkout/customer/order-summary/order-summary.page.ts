@@ -202,7 +202,7 @@ export default class OrderSummaryPage {
     // The customer has just read why their choice isn't available: accept the replacement that is shown.
     if (refusal === 'time' || refusal === 'delivery') this.delivery.choose({});
     if (refusal === 'price' && before) await this.tellChanges(before);
-    // With "goods", the server has named them already. If nothing is left, the next screen does.
+    // If the reason is "goods", the message has already named the products. If nothing is left, the next screen names them.
     if (refusal !== 'goods' && left.length > 0) await this.cartCheck.tellGone(gone);
   }
 
