@@ -53,8 +53,8 @@ export function recordCash(
 }
 
 /**
- * Records that a transfer has arrived. If the staff had recorded it as missing, it pays for the order only if nothing else has.
- * Otherwise, it is refunded.
+ * Records that a transfer has arrived. If the staff had recorded it as missing, it pays for the order if nothing else has, and is
+ * refunded otherwise.
  */
 export async function recordTransfer(
   documents: Transaction,

@@ -3,7 +3,10 @@ import type { Label } from '../language/label.service';
 
 /** Somebody else has changed the same field, or one that conflicts with a change made here. */
 export class ChangedMeanwhileError extends Error {
-  /** `now` is the label of the message for the user. It says what has happened to the record if the server has told. */
+  /**
+   * `now` is the label of the message for the user. It says what has happened to the record, if the server has responded with
+   * that.
+   */
   constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
     super(now);
   }

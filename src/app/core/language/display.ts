@@ -3,7 +3,7 @@
  * than a text there.
  */
 export function removeHtml(html: unknown): string {
-  // Adds a blank before each tag, so that the words of two paragraphs don't run together.
+  // Adds a space before each tag, so that the words of two paragraphs don't run together.
   const text = typeof html === 'string' ? html.replaceAll('<', ' <') : '';
   const page = new DOMParser().parseFromString(text, 'text/html');
   return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim();

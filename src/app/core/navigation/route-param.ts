@@ -10,7 +10,7 @@ export const routeParam = (name: string, route = inject(ActivatedRoute).snapshot
 
 /**
  * Add this to the route of a screen that shows one record. If the URL has none of the parameters in `names` (separated by
- * blanks), the screen `chosenAt` opens, where the user can choose a record.
+ * spaces), the screen `chosenAt` opens, where the user can choose a record.
  */
 export const requireRouteParam = (names: string, chosenAt: string): Pick<Route, 'canActivate'> => ({
   canActivate: [

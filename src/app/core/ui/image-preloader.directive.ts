@@ -4,7 +4,7 @@ const none = 'assets/img/img-preloader.png';
 /** One transparent pixel, through which the grey of the frame is visible. */
 const waiting = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-/** Loads a picture, and returns whether that was possible. The browser can then show it at once. */
+/** Returns whether a picture can be loaded. The browser then has it in its cache, and can show it at once. */
 export const canLoadPicture = (address: string): Promise<boolean> =>
   new Promise((resolve) => {
     const picture = new Image();

@@ -6,7 +6,7 @@ import { cameraOutline, closeCircle } from 'ionicons/icons';
 import { ImgZoom } from './image-modal/img-zoom.directive';
 
 /**
- * A picture that the user can view and remove. Without a picture, it shows a button to add one. What goes inside appears below.
+ * A picture that the user can view and remove. Without a picture, it shows a button to add one. Projected content appears below.
  */
 @Component({
   selector: 'app-picture-tile',

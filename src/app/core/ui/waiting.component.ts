@@ -22,7 +22,7 @@ const answerWithin = 12_000;
 const retryAfter = 5000;
 
 /**
- * Shown in place of content that hasn't loaded yet: a spinner, or what goes inside. If the content is late, the user can try
+ * Shown in place of content that hasn't loaded yet: a spinner, or the projected content. If the content is late, the user can try
  * again. After a failure this also happens by itself, so that the screen loads when the connection is back.
  */
 @Component({

@@ -33,7 +33,7 @@ export class Attachments {
   readonly canAddDocument = computed(() => this.uploads().length < this.limit());
 
   readonly accountType = signal<'personal' | 'business'>('personal');
-  /** Undefined until the account is read. After that only the customer changes it. */
+  /** Undefined until the account has been read. It then starts with the account's number, and the customer can change it. */
   readonly customerGstNo = signal<string | undefined>(undefined);
 
   /** The store's own question to its customers; undefined if there is none. */

@@ -8,8 +8,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { MenuButtonComponent } from './menu-button.component';
 
 /**
- * The header of a screen, with its title and a button to go back or to open the menu. Buttons that go inside appear at the end,
- * toolbars below.
+ * The header of a screen, with its title and a button to go back or to open the menu. Projected buttons appear at the end,
+ * projected toolbars below.
  */
 @Component({
   selector: 'app-page-header',

@@ -9,7 +9,7 @@ import { addIcons } from 'ionicons';
 import { searchOutline } from 'ionicons/icons';
 import { PageHeaderComponent } from './page-header.component';
 
-/** The header of a list that can be searched. Further buttons go inside, and appear after the search button. */
+/** The header of a list that can be searched. Projected buttons appear after the search button. */
 @Component({
   selector: 'app-search-header',
   template: `
