@@ -17,7 +17,7 @@ import { CommentPicturesService } from '../orders/comment-pictures.service';
 import { OrderService } from '../orders/order.service';
 import type { GatewayPaymentMethod } from './gateways/gateways';
 import { OrderPaymentService } from './order-payment.service';
-import { OwnPayments } from './own-payments.service';
+import { PhonePaymentsService } from './phone-payments.service';
 import type { PayableOrder } from './payable-order';
 import type { CustomOption, CustomPaymentDetails, UpiManual } from '../settings/payment-settings';
 
@@ -32,7 +32,7 @@ export class AutoConfirmPaymentService {
   private readonly nav = inject(NavController);
   private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
-  private readonly ownPayments = inject(OwnPayments);
+  private readonly phonePayments = inject(PhonePaymentsService);
   private readonly payments = inject(OrderPaymentService);
   private readonly uploads = inject(Uploads);
 
@@ -134,7 +134,7 @@ export class AutoConfirmPaymentService {
         throw new UserFacingError(this.labels.text('ORDER_SERVICE.proof_not_sent_msg'));
       }
     };
-    const answer = await this.ownPayments.run(send, ({ status }) => status === 'success');
+    const answer = await this.phonePayments.run(send, ({ status }) => status === 'success');
     if (!answer) return;
     if (answer.status === 'success') return this.payments.showOrderPlaced(orderDocId);
     // The customer has already sent the money outside the app, and the staff will look for it. So don't say that nothing was

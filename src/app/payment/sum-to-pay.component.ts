@@ -6,7 +6,7 @@ import { ConfigService } from '../core/config.service';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { type StoredOrder, hasEndedEarly, notPayableReason } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
-import { OwnPayments } from './own-payments.service';
+import { PhonePaymentsService } from './phone-payments.service';
 import type { PayableOrder } from './payable-order';
 
 /** The amount that the customer has to transfer outside the app, and the order number to mention there. */
@@ -46,7 +46,7 @@ import type { PayableOrder } from './payable-order';
 export class SumToPayComponent implements OnInit {
   private readonly records = inject(OrderRecordsService);
   private readonly destroyed = inject(DestroyRef);
-  private readonly ownPayments = inject(OwnPayments);
+  private readonly phonePayments = inject(PhonePaymentsService);
   protected readonly environment = inject(ConfigService).environment;
 
   /** Defaults to all that is left to pay of the order. */
@@ -59,11 +59,11 @@ export class SumToPayComponent implements OnInit {
   /** The order's current state. A new order gets its number a moment later, and any order may be cancelled or paid elsewhere. */
   private readonly stored = signal<StoredOrder | undefined>(undefined);
   protected readonly number = computed(() => (this.stored() ?? this.order())?.orderId);
-  private readonly paymentsBefore = this.ownPayments.count;
+  private readonly paymentsBefore = this.phonePayments.count;
   protected readonly whyNot = computed(() => {
     const order = this.stored();
     // Ignore the change that comes from the proof sent on this screen.
-    return order && this.ownPayments.count === this.paymentsBefore
+    return order && this.phonePayments.count === this.paymentsBefore
       ? notPayableReason(order)
       : undefined;
   });

@@ -15,7 +15,7 @@ import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
 import { FoldedPriceComponent } from '../../folded-price.component';
 import type { PaymentMethod } from '../../gateways/gateways';
 import { OrderPaymentService } from '../../order-payment.service';
-import { OwnPayments } from '../../own-payments.service';
+import { PhonePaymentsService } from '../../phone-payments.service';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
@@ -42,7 +42,7 @@ export default class AutoConfirmPaymentPage {
   private readonly nav = inject(NavController);
   private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
-  private readonly ownPayments = inject(OwnPayments);
+  private readonly phonePayments = inject(PhonePaymentsService);
   private readonly payments = inject(OrderPaymentService);
   private readonly shared = inject(SharedService);
 
@@ -103,7 +103,7 @@ export default class AutoConfirmPaymentPage {
     const order = this.amounts.order();
     if (!order) return undefined;
     const { msgId: id } = order;
-    const state = await this.ownPayments.confirm(id, this.amounts, way);
+    const state = await this.phonePayments.confirm(id, this.amounts, way);
     if (!state) return undefined;
     // Check the order even if it is paid, because the customer may have changed it since that payment began.
     const answer = await this.busy.answer(() => this.autoConfirm.check(order));
