@@ -588,6 +588,8 @@ it.each<
   ['meera', 'update', 'forms/meera/field', false, { ...picture, contentType: 'text/html' }],
   ['meera', 'update', 'forms/meera/field', true, { size: 11e6, contentType: 'application/pdf' }],
   ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: DOCX }],
+  // iPhones call RTF files a kind of text.
+  ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: 'text/rtf' }],
   ['anita', 'create', 'products/tea/images/1.png', true, drawing],
   // Managers need the same permission as for the record that the picture belongs to.
   ['manoj', 'update', 'products/tea/images/1.png', true],

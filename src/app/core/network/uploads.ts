@@ -11,7 +11,7 @@ const megabyte = 1024 * 1024;
 const limits = {
   picture: { type: /^image\//, size: 10 * megabyte, otherwise: 'wrong_file_kind' },
   document: {
-    type: /^(image\/jpeg|text\/(plain|csv)|application\/(pdf|rtf|msword|vnd\.ms-(excel|powerpoint)|vnd\.(openxmlformats-officedocument|oasis\.opendocument)\.[a-z.]+))$/,
+    type: /^(image\/jpeg|text\/(plain|csv|rtf)|application\/(pdf|rtf|msword|vnd\.ms-(excel|powerpoint)|vnd\.(openxmlformats-officedocument|oasis\.opendocument)\.[a-z.]+))$/,
     size: 20 * megabyte,
     otherwise: 'wrong_document_kind',
   },
