@@ -33,6 +33,9 @@ it.each([
   ['+9198', 'Anna Meier'],
   ['47 11', 'Anna Meier'],
   ['0151', 'Zoë Hanna'],
+  ['00491', 'Zoë Hanna'],
+  ['0004', 'Anna Meier'],
+  ['00', 'Anna Meier'],
   ['٤٧١١', 'Anna Meier'],
   ['!', undefined],
 ])('finds by "%s": %s', async (text, name) => {
