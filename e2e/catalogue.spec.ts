@@ -33,3 +33,17 @@ test('customers see a new product with its price', async ({ phone }) => {
   await expect(card).toContainText('₹180.00');
   await expect(card).toContainText('25%');
 });
+
+test('the tiles of the categories are wide enough for each word in their names', async ({
+  page,
+}) => {
+  await openApp(page);
+  const name = page.locator('.tiles').getByText('Fruit and vegetables').first();
+  const lines = await name.evaluate(({ firstChild }) => {
+    const word = document.createRange();
+    word.setStart(firstChild!, 'Fruit and '.length);
+    word.setEnd(firstChild!, 'Fruit and vegetables'.length);
+    return word.getClientRects().length;
+  });
+  expect(lines).toBe(1);
+});
