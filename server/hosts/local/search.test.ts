@@ -71,6 +71,17 @@ test.each([
   expect(ids(search, 'Brown rice 7kg', { anyWord: true })).toEqual(['rice-10', 'rice-1']);
 });
 
+test('finds products by the labels of their variants', async () => {
+  const search = new LocalSearch(new DatabaseSync(':memory:'));
+  const priceList = [{ weight: '1 kg' }, { weight: '5 kg' }];
+  await search.save([
+    { objectID: 'rice', prodName: 'Basmati rice', isPriceList: true, priceList },
+    // This product is sold at a single price now.
+    { objectID: 'flour', prodName: 'Rice flour', isPriceList: false, priceList },
+  ]);
+  expect(ids(search, 'rice 5kg')).toEqual(['rice']);
+});
+
 test('puts the record with the most matching words first if one word is enough', async () => {
   expect(ids(await shop(), 'assam tea crème', { anyWord: true })).toEqual(['tea', 'cafe', 'plain']);
 });

@@ -44,6 +44,9 @@ interface Searched {
   prodName?: string | null;
   searchKeywords?: string[] | null;
   productCode?: string | null;
+  isPriceList?: boolean;
+  /** The variants with their labels, such as "1 kg". */
+  priceList?: ({ weight?: string } | null)[] | null;
   sortedAt?: number;
 }
 
@@ -97,7 +100,7 @@ const isNumber = (word: string) => /^\p{N}/u.test(word);
  * The version of the index. Increase it after a change of `entryOf` or of `splitIntoWords`: each store then creates its index
  * again.
  */
-const VERSION = 2;
+const VERSION = 3;
 
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
 const TERMS = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
@@ -271,14 +274,17 @@ const VALUE =
   '(SELECT json_extract(record, ?) FROM search_records WHERE place = search_terms.rowid)';
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
-  const { prodName, searchKeywords, productCode, sortedAt = 0 } = record as Searched;
+  const { prodName, searchKeywords, productCode, sortedAt = 0, ...others } = record as Searched;
+  const variants = others.isPriceList ? [others.priceList ?? []].flat() : [];
+  const labels = variants.map((variant) => variant?.weight);
   const name = splitIntoWords(prodName ?? '');
   const facets = FACETS.flatMap((field) =>
     [record[field] ?? []].flat().map((value) => termOf(field, value)),
   );
   // Some people write "tshirt", others "t-shirt" or "t shirt".
   const joined = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
-  const words = splitIntoWords([...(searchKeywords ?? []), productCode ?? '', joined].join(' '));
+  const more = [...(searchKeywords ?? []), productCode, joined, ...labels];
+  const words = splitIntoWords(more.join(' '));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   return {
     terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),
