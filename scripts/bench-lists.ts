@@ -34,11 +34,11 @@ export const listWithTotals = 'goods to deliver';
 
 const LISTS: Record<'admin' | 'customer', List[]> = {
   admin: [
-    { name: 'orders', path: 'tabs/tabs/admin-orders', rows: 'app-admin-orders .order' },
+    { name: 'orders', path: 'tabs/tabs/admin-orders', rows: 'app-admin-orders ion-card' },
     {
       name: 'completed orders',
       path: 'tabs/tabs/admin-orders',
-      rows: 'app-admin-orders .order',
+      rows: 'app-admin-orders ion-card',
       tab: en.ADMIN_ORDERS.completed,
     },
     {
