@@ -324,10 +324,13 @@ export class SharedService {
     else await this.loginForAppAccessAlert();
   }
 
-  /** Reads the account, because the value on the phone may be outdated. */
+  /**
+   * Reads the account, because the value on the phone may be outdated. Lets users in if that fails: the server checks each order
+   * anyway.
+   */
   private async isLetIn(uid: string): Promise<boolean> {
     const account = await getDoc(doc(this.db, `users/${uid}`)).catch(() => undefined);
-    return isApproved(account?.data() ?? {}, { appAccessOnApproval: true });
+    return !account || isApproved(account.data() ?? {}, { appAccessOnApproval: true });
   }
 
   async loginForAppAccessAlert(): Promise<void> {
