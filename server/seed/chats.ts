@@ -33,7 +33,7 @@ export function chatRecords(calendar: Calendar): Records {
     'broadcast/holiday': {
       type: 'broadcast',
       title: 'Open on the holiday',
-      message: 'We are open on the holiday too, from 9 to 14.',
+      message: 'We are open on the holiday too, from 9 am to 2 pm.',
       createdAt: calendar.day(-1),
       images: [],
       isRead: false,
