@@ -14,7 +14,7 @@ import { requestPayment as askToPay } from '../orders/pay-request.ts';
 import { findLimitProblem } from '../orders/refusal.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { recordRating } from '../orders/rating.ts';
-import { findRegionProblem } from '../orders/region.ts';
+import { findRegionProblem, isServedByRegion } from '../orders/region.ts';
 import { changeVendorStatus } from '../orders/vendor-steps.ts';
 import { placeOrder as place } from '../orders/place.ts';
 import { calculateRefundable, returnOrder } from '../orders/returned.ts';
@@ -65,15 +65,18 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown, call
   ]);
   const { agreed, ...offer } = await priceOrder(host, parseChoices(asked, caller?.uid), order);
   const { address, storePickupObj } = asked;
+  const region = parseRegion(asked);
   const problem =
     offer.problem ??
-    (await findRegionProblem(host, parseRegion(asked), {
+    (await findRegionProblem(host, region, {
       address,
       storePickupObj,
       products: agreed.lines,
     })) ??
     findLimitProblem({ ...offer, agreed }, payment);
-  return { ...offer, problem };
+  // The phone then offers only pickup, also if the customer has already chosen that.
+  const status = offer.delivery.status && (await isServedByRegion(host, region, address));
+  return { ...offer, delivery: { ...offer.delivery, status }, problem };
 }
 
 /**

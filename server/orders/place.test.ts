@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { PlaceOrderResult } from '../../common/placing.ts';
+import type { OrderPreview, PlaceOrderResult } from '../../common/placing.ts';
 import type { Fields } from '../db.ts';
 import type { Order, Product } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
@@ -565,8 +565,14 @@ it.each<[string, object, object]>([
   await shop.db.set('categories/drinks', { regionId: ['c'] });
   await shop.db.update('products/tea', { categories: ['drinks'] });
   const sent = { ...request, region: 'Centre', ...more };
-  const { problem } = await shop.call('orders-getOrderPaymentDetails', sent, 'meera');
+  const { delivery, problem } = await shop.call<OrderPreview<Order>>(
+    'orders-getOrderPaymentDetails',
+    sent,
+    'meera',
+  );
   expect({ status: 'success', problem }).toMatchObject(answer);
+  // Otherwise, the checkout offers only pickup.
+  expect(delivery.status).toBe(problem?.reason !== 'address');
   expect(await place(sent)).toMatchObject(answer);
   if (!problem) expect(await order()).toMatchObject({ region: 'Centre' });
   // A phone may not know yet that the store has no regions any more.
