@@ -111,7 +111,9 @@ const stored: Record<string, Fields> = {
     delivery: { agentId: 'dev' },
     status: 'pending',
   },
-  // Rahul was an agent when he got this parcel.
+  'users/dev/nearbyOrders/o1': { address: { address: '8 Rose Street' } },
+  // Rahul was an agent when he got this offer and this parcel.
+  'users/rahul/nearbyOrders/o1': { address: { address: '8 Rose Street' } },
   'features/pickDrop/orders/p2': {
     user: { id: 'meera' },
     delivery: { agentId: 'rahul' },
@@ -157,6 +159,8 @@ it.each<[uid: string, path: string, allowed: boolean]>([
   ['meera', 'products/tea/ratings/rahul', false],
   ['dev', 'features/pickDrop/orders/p1', true],
   ['rahul', 'features/pickDrop/orders/p2', false],
+  ['dev', 'users/dev/nearbyOrders/o1', true],
+  ['rahul', 'users/rahul/nearbyOrders/o1', false],
   ['dev', 'chats/meera', false],
   ['anita', 'ledger/o1', false],
   ['anita', 'orders/o1/unknown/x', false],
