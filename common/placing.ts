@@ -22,7 +22,7 @@ export interface OrderProblem {
     /** A product isn't in the cart any more. */
     | 'cart'
     | 'goods'
-    /** Some of the products aren't sold in the customer's region. */
+    /** Some of the products aren't sold in the customer's region, or can't be delivered to the address. */
     | 'region'
     | 'price'
     /** The store hasn't yet allowed this customer to see prices. */

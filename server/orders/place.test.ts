@@ -541,6 +541,35 @@ it('accepts fifty orders for the same product at once', async () => {
   expect(await stock()).toBe('0');
 }, 40_000);
 
+const daily = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2 };
+it.each([
+  ['a membership', [{ ...LAMP, orderType: 'membership' }], false, undefined],
+  ['products that the customer collects', [TEA], true, undefined],
+  ['products to deliver', [TEA], false, 'address'],
+  [
+    'a subscription, although the customer collects the rest',
+    [LAMP, { ...TEA, orderType: 'subscription', subData: daily }],
+    true,
+    'region',
+  ],
+])('checks an order from outside the delivery area: %s', async (_case, goods, isPickup, reason) => {
+  const membershipSettings = { plan: { months: 3, price: 300 } };
+  const products = goods.map((line) => ({ ...line, membershipSettings }));
+  const storePickupObj = isPickup ? { charges: 0 } : {};
+  const ask = async (more = {}) => {
+    const sent = { ...request, products, storePickupObj, ...more };
+    const name = 'orders-getOrderPaymentDetails';
+    return (await shop.call<OrderPreview<Order>>(name, sent, 'meera')).problem?.reason;
+  };
+  await shop.db.set('features/membership', { active: true, plans: [membershipSettings.plan] });
+  await shop.db.update('features/delivery', { isStorePickup: true, isAllowAllPincodes: false });
+  expect(await ask()).toBe(reason);
+  await shop.db.update('features/delivery', { isAllowAllPincodes: true });
+  await shop.db.set('features/multiRegion', { active: true });
+  await shop.db.set('features/multiRegion/regions/s', { active: true, pincodes: [110017] });
+  expect(await ask({ regionId: 's' })).toBe(reason);
+});
+
 it.each<[string, object, object]>([
   ['its own products, to an address that it serves', {}, { status: 'success' }],
   [

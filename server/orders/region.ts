@@ -14,7 +14,7 @@ import {
   readFields,
   readSettings,
 } from '../records.ts';
-import { lineNames } from './priced-order.ts';
+import { findAddressProblem, lineNames } from './priced-order.ts';
 import { productPath } from './stock.ts';
 
 const REGIONS = 'features/multiRegion/regions';
@@ -46,21 +46,18 @@ export async function readRegion(
 const findOne = async (db: Db, field: keyof RegionRecord, value: unknown) =>
   (await db.query<RegionRecord>(REGIONS, { where: [[field, '==', value]], limit: 1 }))[0];
 
-/** Whether a region delivers to an address, or at all if the address isn't known yet. */
-const isInRegion = (
-  { active, pincodes = [] }: RegionRecord,
-  address?: Pick<Address, 'pincode'> | null,
-): boolean =>
-  active && (!address || pincodes.length === 0 || pincodes.includes(Number(address.pincode)));
+/** Whether an address is in a region. Also true if the address isn't known yet. */
+const isInRegion = ({ pincodes = [] }: RegionRecord, address?: Address): boolean =>
+  !address || pincodes.length === 0 || pincodes.includes(Number(address.pincode));
 
-/** Whether the customer's region delivers to an address. Also true if the customer has none. */
+/** Whether the customer's region delivers to an address. Also true for customers without a region. */
 export async function isServedByRegion(
   host: Host,
   choice: RegionChoice,
   address?: Address,
 ): Promise<boolean> {
   const region = await readRegion(host, choice);
-  return region === undefined || (region !== null && isInRegion(region.data, address));
+  return region === undefined || (region?.data.active === true && isInRegion(region.data, address));
 }
 
 /** Returns why the customer's region can't take the order. */
@@ -72,8 +69,12 @@ export async function findRegionProblem(
   const region = await readRegion(host, choice);
   if (region === undefined) return undefined;
   const { address, products } = order;
-  if (!region || !isInRegion(region.data, isStorePickup(order) ? undefined : address))
-    return { reason: 'address', text: region?.data.name ?? choice.region };
+  const text = region?.data.name ?? choice.region;
+  if (!region?.data.active) return { reason: 'address', text };
+  const problem = isInRegion(region.data, address)
+    ? undefined
+    : findAddressProblem(products, isStorePickup(order));
+  if (problem) return { text, ...problem };
   const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
   const missing = products.filter((_, at) => !areSold[at]);
   return missing.length > 0 ? { reason: 'region', text: lineNames(missing) } : undefined;
