@@ -82,8 +82,9 @@ it.each<[string, PaymentNote | undefined, Sentence]>([
   if (payment) await shop.call('bookings-pay', { subscriptionId: 's1', ...payment }, 'meera');
   await onDay('2026-03-06');
   await shop.db.delete('products/tea');
-  await onDay('2026-03-07');
+  await shop.settled();
   expect(await shop.read('subscriptions/s1')).toBeUndefined();
+  await onDay('2026-03-07');
   expect(await shop.db.count('orders')).toBe(1);
   expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance: payment ? 50 : 100 } });
   expect(await shop.read('chats/meera/messages/ended-s1')).toMatchObject({

@@ -42,6 +42,7 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
     try {
       if (!isDue(host, data)) continue;
       const product = await findProduct(host, data);
+      // Usually, `endSubscriptionsTo` has already ended such subscriptions.
       if (!product) {
         await endSubscription(host, subscription);
         continue;
@@ -59,6 +60,20 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
 async function findProduct(host: Host, { product }: Subscription): Promise<Product | undefined> {
   const path = productPath({ ...product, productId: product.id });
   return path === undefined ? undefined : (await host.db.get<Product>(path))?.data;
+}
+
+/**
+ * Ends all subscriptions to a product or an option that was just deleted. Otherwise, their customers would be told only in the night
+ * before the next delivery.
+ */
+export async function endSubscriptionsTo(host: Host, product: string): Promise<void> {
+  const subscriptions = await host.db.query<Subscription>('subscriptions', {
+    where: [['product.id', '==', product]],
+  });
+  for (const subscription of subscriptions) {
+    const { ordersAt, orderCreated } = subscription.data;
+    if (orderCreated < ordersAt.length) await endSubscription(host, subscription);
+  }
 }
 
 /** Removes a subscription whose product was deleted. That refunds the remaining deliveries. */

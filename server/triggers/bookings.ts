@@ -6,6 +6,7 @@ import { makeBookingCreditNote, makeBookingInvoice } from '../bookings/invoice.t
 import { refundCancelledParcel } from '../bookings/parcels.ts';
 import type { BookingWithSeat } from '../bookings/seats.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
+import { endSubscriptionsTo } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
 import { parseDay, readableDay, readableTime } from '../days.ts';
@@ -56,6 +57,14 @@ const removedSubscription: Trigger = {
   },
 };
 
+const deletedProduct = (on: string): Trigger => ({
+  on,
+  isParallel: true,
+  async run(host, { before, after }) {
+    if (before && !after) await endSubscriptionsTo(host, before.id);
+  },
+});
+
 /** Returns when a booking begins, like `5 Mar 2026, 03:00 PM`. Undefined for services without a date. */
 function beginning({ schedule }: BookingWithSeat): string | undefined {
   const day = schedule ? parseDay(schedule.date) : undefined;
@@ -92,6 +101,8 @@ export const bookingTriggers: Trigger[] = [
   changedBooking('bookings'),
   changedBooking('appointments'),
   removedSubscription,
+  deletedProduct('products/{id}'),
+  deletedProduct('products/{id}/options/{option}'),
   numbered('bookings/{id}', 'bookingId', 'B'),
   numbered('appointments/{id}', 'appointmentId', 'A'),
   bookingPapers,
