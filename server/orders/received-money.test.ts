@@ -127,6 +127,12 @@ it.each<[string, Step[], payment: object, wallet: number]>([
     120,
   ],
   [
+    'cash that was recorded for an order whose transfer came late',
+    ['deliver', 'transfer', 'isMissing', 'payTheAgent', 'hasArrived', 'isMissing'],
+    { completed: true },
+    120,
+  ],
+  [
     'cash that the agent gave back at the door',
     ['dispatch', 'payTheAgent', 'cancel', 'isHandedBack', 'hasArrived'],
     { details: { amount: 0 } },
@@ -137,7 +143,9 @@ it.each<[string, Step[], payment: object, wallet: number]>([
   const steps = new Steps('o1');
   // Each step is taken twice, like by a phone that got no response at first.
   for (const name of names) for (const _try of [1, 2]) await steps[name]();
-  expect((await steps.order()).payment).toMatchObject(payment);
+  const order = await steps.order();
+  expect(order.payment).toMatchObject(payment);
+  expect(order.heldBack ?? null).toBeNull();
   expect(await wallet()).toBe(left);
 });
 

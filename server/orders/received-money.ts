@@ -101,6 +101,8 @@ export async function recordMissingMoney(
     { ...account, ledger: { ...account.ledger, ...noted } },
     {
       payment: { ...open, ...(returned && { returned }) },
+      // Nothing is held back for cash that never came.
+      heldBack: null,
       ...(isManualTransfer(payment.mode) && { lateTransfer: payment }),
     },
   );
