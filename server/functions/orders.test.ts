@@ -250,13 +250,13 @@ it("asks the customer to pay only once, for the staff and the order's own agent"
   for (const uid of ['meera', 'rahul']) {
     await expect(ask(uid)).rejects.toMatchObject({ status: 'permission-denied' });
   }
-  await shop.db.update('orders/o1', { 'payment.completed': true });
-  expect(await ask('dev')).toEqual({ status: 'changed', why: 'paid' });
   const where: [string, '==', string][] = [['status', '==', 'PaymentRequest']];
   const messages = await shop.db.query('chats/meera/messages', { where });
   expect(messages.map(({ data }) => data)).toEqual([
     expect.objectContaining({ type: 'order', author: 'admin', orderId: 1001 }),
   ]);
+  await shop.db.update('orders/o1', { 'payment.completed': true });
+  expect(await ask('dev')).toEqual({ status: 'changed', why: 'paid' });
 });
 
 it('records a resale only once, with its prices, and without products that are taken off later', async () => {

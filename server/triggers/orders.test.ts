@@ -48,7 +48,10 @@ it('gives a new order its number, code, vendors, agent and time, and posts it in
   });
 });
 
-it('withdraws the payment request of a cancelled order', async () => {
+it.each([
+  ['a cancelled order', { status: 'Cancelled' }],
+  ['an order that was paid in cash', { payment: { ...cash, completed: true } }],
+])('withdraws the payment request of %s', async (_, changes) => {
   await Promise.all(['o1', 'o2'].map((id) => shop.order(id, { products: [TEA] })));
   const request = (orderId: Order['orderId']) => ({
     type: 'order',
@@ -59,7 +62,7 @@ it('withdraws the payment request of a cancelled order', async () => {
     const { orderId } = (await shop.read<Order>(`orders/${id}`))!;
     await shop.db.set(`chats/meera/messages/pay-${id}`, request(orderId));
   }
-  await set({ status: 'Cancelled' });
+  await set(changes);
   const messages = await shop.db.query('chats/meera/messages', {
     where: [['status', '==', 'PaymentRequest']],
   });

@@ -64,6 +64,10 @@ const register = onOrder(async (host, id, order, before, { written }) => {
   if (isNew || !before) await reserveOnce(host, id);
 });
 
+/** Whether the customer may still be asked for money: nobody has paid, and the order hasn't ended early. */
+const isToBePaid = (order?: Order) =>
+  order !== undefined && !order.payment?.completed && !hasEndedEarly(order);
+
 /** Whether any agent may take the order. */
 const isOpenToAgents = (order?: Order) =>
   order?.status === 'Confirmed' && !order.deliveryAgentId && needsDelivery(order);
@@ -84,8 +88,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   const wasOnTheWay = before !== undefined && isBeingDelivered(before);
   if (isBeingDelivered(order) && !wasOnTheWay) await shareLocation(host.db, order.deliveryAgentId!);
   if (wasOnTheWay && !isBeingDelivered(order)) await hideLocation(host.db, id);
-  if (order.status === before?.status) return;
-  if (hasEndedEarly(order)) await withdrawPaymentRequests(host, order);
+  if (isToBePaid(before) && !isToBePaid(order)) await withdrawPaymentRequests(host, order);
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
