@@ -1,4 +1,5 @@
 // Makes the invoice of a booking, and its credit note if the booking is rejected.
+import { isDeepStrictEqual } from 'node:util';
 import { roundToCents } from '../../common/money.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { ledgerPath, totalHeld } from '../ledger.ts';
@@ -13,12 +14,12 @@ type Booking = BookingRecord<Date>;
 
 /**
  * Makes the invoice of an accepted booking: once it is paid or will be paid in cash, or at once if it needs no payment in the
- * app.
+ * app. If there is an invoice already, updates it.
  */
 export async function makeBookingInvoice(host: Host, id: string): Promise<void> {
   const path = `bookings/${id}`;
   const booking = (await host.db.get<Booking>(path))?.data;
-  if (!booking?.item || booking.invoice || !isSale(booking)) return;
+  if (!booking?.item || !(booking.invoice || isSale(booking))) return;
   const numbered = await assignPaperNumber(host, 'invoice', ledgerPath(path), async (documents) => {
     const now = await documents.get<Booking>(path);
     return now !== undefined && isSale(now.data);
@@ -59,6 +60,10 @@ export async function makeBookingCreditNote(host: Host, id: string): Promise<voi
     };
   });
 }
+
+/** Whether the booking's invoice has to change. The fee depends on how the customer pays, and they may choose another way later. */
+export const isBilledDifferently = (before: Booking, now: Booking): boolean =>
+  !isDeepStrictEqual(itemsOf(before), itemsOf(now));
 
 function isSale({ item, payment, status }: Booking): boolean {
   const isSettled = payment?.completed === true || payment?.mode === 'cash';

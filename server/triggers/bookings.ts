@@ -2,7 +2,11 @@ import { isDeepStrictEqual } from 'node:util';
 import type { BookingKind } from '../../common/booking.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
-import { makeBookingCreditNote, makeBookingInvoice } from '../bookings/invoice.ts';
+import {
+  isBilledDifferently,
+  makeBookingCreditNote,
+  makeBookingInvoice,
+} from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
 import type { BookingWithSeat } from '../bookings/seats.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
@@ -35,8 +39,10 @@ const bookingPapers: Trigger = {
     if (!booking) return;
     if (!booking.invoice) return makeBookingInvoice(host, after!.id);
     const earlier = before?.data as BookingRecord<Date> | undefined;
+    const isChanged = earlier !== undefined && isBilledDifferently(earlier, booking);
+    if (isChanged) await makeBookingInvoice(host, after!.id);
     const isRefunded = booking.payment?.returned !== earlier?.payment?.returned;
-    if (booking.status === 'rejected' && (isRefunded || !booking.creditNote))
+    if (booking.status === 'rejected' && (isChanged || isRefunded || !booking.creditNote))
       await makeBookingCreditNote(host, after!.id);
   },
 };
