@@ -289,6 +289,7 @@ it('gives a vendor who signs up later the record that the staff have created', a
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
   await shop.db.update('products/tea', { vendorId: 'new' });
   await shop.order('o1');
+  await shop.order('unpaid', { autoConfirmOrder: true });
   const others = (vendor: string): Record<string, Fields> => ({
     'orders/regional': { products: [], vendorId: vendor },
     'bookings/b1': { vendor: { id: vendor }, item: { id: 'cut' } },
@@ -304,11 +305,13 @@ it('gives a vendor who signs up later the record that the staff have created', a
   expect(await shop.read('features/multiVendor/vendors/late')).toMatchObject({ name: 'Pantry' });
   expect(await shop.read('users/late')).toMatchObject({ role: 'vendor' });
   // This includes what was ordered before the vendor signed up.
-  expect(await shop.read('orders/o1')).toMatchObject({
-    vendorIds: ['late'],
-    vendors: [{ id: 'late' }],
-    products: [{ vendorId: 'late', vendorStatus: { id: 'late' } }],
-  });
+  await shop.call('payments-paymentWithCash', { orderDocId: 'unpaid' }, 'meera');
+  for (const order of ['o1', 'unpaid'])
+    expect(await shop.read(`orders/${order}`)).toMatchObject({
+      vendorIds: ['late'],
+      vendors: [{ id: 'late' }],
+      products: [{ vendorId: 'late', vendorStatus: { id: 'late' } }],
+    });
   for (const [path, data] of Object.entries(others('late')))
     expect(await shop.read(path), path).toMatchObject(data);
 });

@@ -76,7 +76,7 @@ const NAMED = [
 /** Replaces a vendor's previous ID everywhere, so that the vendor also gets what was ordered before they signed up. */
 async function rename(host: Host, from: string, to: string): Promise<void> {
   const renamed = (id: string) => (id === from ? to : id);
-  await changeAll<Order>(host, 'orders', ['vendorIds', 'array-contains', from], (order) => ({
+  const inOrder = (order: Order) => ({
     vendorIds: order.vendorIds?.map(renamed),
     vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
     products: order.products.map((line) => {
@@ -88,7 +88,10 @@ async function rename(host: Host, from: string, to: string): Promise<void> {
         ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
       };
     }),
-  }));
+  });
+  await changeAll(host, 'orders', ['vendorIds', 'array-contains', from], inOrder);
+  // Quotations and unpaid orders get their `vendorIds` only when they are certain.
+  await changeAll(host, 'orders', ['status', '==', 'Pending'], inOrder);
   for (const [collection, field] of NAMED)
     await changeAll(host, collection, [field, '==', from], () => ({ [field]: to }));
   await changeAll<{ vendorsList: string[] }>(
