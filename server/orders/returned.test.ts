@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import type { WalletBalances } from '../../common/payment.ts';
 import type { Line, User } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
+import { returnOrder } from './returned.ts';
+import { recordOrderMoney } from './steps.ts';
 
 const subData = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2 };
 const PLAN = { ...TEA, orderType: 'subscription', subData } as Line;
@@ -105,4 +107,20 @@ it('holds back cash that only an agent has noted, except for the refund that the
   await shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true }, 'anita');
   expect(await balance(shop)).toBe(410);
   expect(await shop.read('orders/o1')).toMatchObject({ payment: { returned: 310 } });
+});
+
+it('refunds missing units even if the order is returned before that refund is made', async () => {
+  const shop = await openTestStore();
+  const o1 = { orderDocId: 'o1' };
+  await shop.order('o1');
+  const transfer = { mode: 'custom', textDetails: '17' };
+  await shop.call('payments-payByTransfer', { order: o1, transfer, amount: 140 }, 'meera');
+  await shop.call('orders-takeOff', { ...o1, unavailable: { 0: 1 } }, 'anita');
+  await shop.call('orders-setStatus', { ...o1, status: 'Dispatched' }, 'anita');
+  // The refund for the missing tea follows a moment later.
+  const anita = { uid: 'anita', role: 'admin' };
+  await recordOrderMoney(shop, 'o1', anita, { hasCome: true });
+  expect(await returnOrder(shop, 'o1', 0)).toBe(true);
+  await shop.settled();
+  expect(await balance(shop)).toBe(150);
 });

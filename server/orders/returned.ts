@@ -9,7 +9,12 @@ import type { Host } from '../host.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
-import { type OrderAccount, amountSettledElsewhere, readOrderLedger } from './worth.ts';
+import {
+  type OrderAccount,
+  amountSettledElsewhere,
+  calculateWorth,
+  readOrderLedger,
+} from './worth.ts';
 
 /**
  * Marks an order as returned, and refunds the amount. Returns false if the order can't be returned, or this amount can't be
@@ -66,6 +71,8 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     end?.write();
     documents.update(order.path, { status: 'Returned', ...refundFields(order.data, money.amount) });
     const plans = account.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
+    // The store may hold more than the order is worth, if an earlier refund is only just being made.
+    const kept = Math.max(0, Math.min(amount, calculateWorth(account)) - refund);
     documents.set(orderLedgerPath(id), {
       ...money.write(),
       ...end?.ledger,
@@ -73,7 +80,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
       returned: refund,
       // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
       // subscription doesn't deliver.
-      agreed: roundToCents(amount - refund + amountSettledElsewhere({ ...account, plans })),
+      agreed: roundToCents(kept + amountSettledElsewhere({ ...account, plans })),
     });
     return true;
   });
