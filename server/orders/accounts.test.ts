@@ -135,6 +135,16 @@ const lives: [name: string, creditNotes: number, ...steps: Step[]][] = [
     setStatus('Cancelled'),
     noteCash('anita'),
   ],
+  [
+    'cancelled without its tea before the staff have the cash',
+    1,
+    order,
+    chooseCash,
+    setStatus('Dispatched'),
+    noteCash('dev'),
+    miss({ 0: 2 }),
+    setStatus('Cancelled'),
+  ],
   ['returned', 1, order, payByCard, setStatus('Delivered'), giveBack(1)],
   ['returned for a part of the money', 1, order, payByCard, setStatus('Delivered'), giveBack(0.3)],
   ['returned without a refund', 0, order, payByCard, setStatus('Delivered'), giveBack(0)],
@@ -192,8 +202,10 @@ describe.each([
       await shop.settled();
     }
     const ledgers = await shop.db.query<OrderLedger>('ledger');
-    const kept = ledgers.reduce((sum, { data }) => sum + totalHeld(data), 0);
-    const { total, tax } = await addUpPapers(shop, await read());
+    const held = ledgers.reduce((sum, { data }) => sum + totalHeld(data), 0);
+    const now = await read();
+    const kept = held - (now.heldBack?.amount ?? 0);
+    const { total, tax } = await addUpPapers(shop, now);
     expect(total).toBeCloseTo(kept, 5);
     expect(Math.abs(tax - includedTax(kept, RATE)), `${tax} of ${kept}`).toBeLessThan(0.03);
     const { last = 0 } = (await shop.read<{ last: number }>('counters/creditNotes')) ?? {};

@@ -22,7 +22,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     const account = await readOrderLedger(documents, id);
     if (account?.order.data.invoice?.status !== 'generated') return undefined;
     const { order, ledger } = account;
-    const { invoice = {}, payment } = order.data;
+    const { heldBack, invoice = {}, payment } = order.data;
     // There is no credit note while the customer still has to pay.
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
@@ -31,8 +31,9 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     return {
       numbers: invoices.map(({ number }) => number),
       items,
-      // The money for subscription deliveries (`onDays`) has moved to their own ledgers.
-      kept: totalHeld(ledger) + (ledger.onDays ?? 0) - ofDays.all,
+      // The money for subscription deliveries (`onDays`) has moved to their own ledgers. What is held back (`heldBack`) will be
+      // refunded once the staff have the cash.
+      kept: totalHeld(ledger) - (heldBack?.amount ?? 0) + (ledger.onDays ?? 0) - ofDays.all,
       refunded: (payment?.returned ?? 0) + ofDays.toWallet,
       head: (context, paper) => createOrderHead(context, order.data, paper),
       taxNames: (context) => taxNamesFor(context, order.data, items),
