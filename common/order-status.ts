@@ -1,4 +1,5 @@
 import type { Units } from './order-amounts.ts';
+import { isSubscriptionDelivery } from './supplied-lines.ts';
 
 /** The statuses of an order, as its timeline sorts them. */
 export const orderStatuses = [
@@ -70,7 +71,7 @@ export const canBePrepared = (order: Agreed): boolean =>
  * it. The deliveries of subscriptions have no invoices.
  */
 export const canBeInvoiced = (order: Agreed & { keptAmount?: number }): boolean =>
-  order.orderType !== 'subscription' && (canBePrepared(order) || (order.keptAmount ?? 0) > 0);
+  !isSubscriptionDelivery(order) && (canBePrepared(order) || (order.keptAmount ?? 0) > 0);
 
 /** Whether the delivery agent is on the way with the order. */
 export const isBeingDelivered = (order: { deliveryStatus?: string; status: string }): boolean =>

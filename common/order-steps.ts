@@ -160,7 +160,7 @@ function whyNotMissing(order: OrderState): StepProblem | false {
   if (!isPaymentReceived(order)) return false;
   const hasPlan = suppliedLines(order).some((line) => !isPackedWithOrder(order, line));
   // Each delivery of a subscription is an order of its own. If it was paid with the subscription, it shares that money.
-  const isPrepaid = order.orderType === 'subscription' && order.payment?.received === true;
+  const isPrepaid = isSubscriptionDelivery(order) && order.payment?.received === true;
   if (hasPlan || isPrepaid) return 'begun';
   if (order.payment?.returned) return 'refunded';
   return hasEndedEarly(order) && 'cashBack';

@@ -4,6 +4,7 @@ import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
 import { agreedTermsOf, unitPrices } from '../../common/order-amounts.ts';
+import { isSubscriptionDelivery } from '../../common/supplied-lines.ts';
 import { amountOutsideApp } from '../../common/amount-due.ts';
 import { ledgerPath } from '../ledger.ts';
 import type { Doc, Transaction } from '../db.ts';
@@ -99,7 +100,7 @@ interface BoughtPlan {
 
 export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
   // The order of a single delivery contains the subscription's terms too, but starts no subscription.
-  if (order.orderType === 'subscription') return [];
+  if (isSubscriptionDelivery(order)) return [];
   const worth = unitPrices(agreedTermsOf(order));
   return order.products.flatMap((line, position) => {
     const units = line.quantity - (order.unavailable?.[position] ?? 0);

@@ -5,7 +5,7 @@ import {
   isCancelledOrRejected,
   orderStatuses,
 } from '../../common/order-status.ts';
-import { needsDelivery } from '../../common/supplied-lines.ts';
+import { isSubscriptionDelivery, needsDelivery } from '../../common/supplied-lines.ts';
 import { hideLocation, shareLocation } from '../agents.ts';
 import { withdrawPaymentRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -136,7 +136,7 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
   // If there is no credit note yet, each change of the order tries again, because the last attempt may have failed.
   const isDue = hasEndedEarly(order) && (isChanged || !order.creditNote);
   if (order.invoice && (isRefunded || isDue)) await makeCreditNote(host, id);
-  if (isRefunded && order.orderType === 'subscription') {
+  if (isRefunded && isSubscriptionDelivery(order)) {
     const { paidWith } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
     if (paidWith) await makeCreditNote(host, paidWith);
   }
