@@ -26,21 +26,24 @@ export interface RegionChoice {
   region?: string;
 }
 
+/** The region that a customer has chosen. If it was deleted since, only its name is known, and it isn't active. */
+export type CustomerRegion = Pick<Doc<RegionRecord>, 'data' | 'id'>;
+
 /**
- * Returns the customer's region: null if it was deleted, undefined if regions don't count because the store has no active one any
- * more. The phone may not know that yet.
+ * Returns the customer's region. Undefined if regions don't count, because the store has no active one any more: the phone may not
+ * know that yet.
  */
 export async function readRegion(
   { db }: Pick<Host, 'db'>,
-  { region: name, regionId }: RegionChoice,
-): Promise<Doc<RegionRecord> | null | undefined> {
+  { region: name = '', regionId }: RegionChoice,
+): Promise<CustomerRegion | undefined> {
   if (!name && !regionId) return undefined;
   const found = isId(regionId)
     ? await db.get<RegionRecord>(`${REGIONS}/${regionId}`)
     : await findOne(db, 'name', name);
   const isUsed = (await readSettings(db, 'features/multiRegion')).active === true;
   if (!isUsed || !(found?.data.active || (await findOne(db, 'active', true)))) return undefined;
-  return found ?? null;
+  return found ?? { id: '', data: { name, active: false } };
 }
 
 const findOne = async (db: Db, field: keyof RegionRecord, value: unknown) =>
@@ -51,26 +54,19 @@ const isInRegion = ({ pincodes = [] }: RegionRecord, address?: Address): boolean
   !address || pincodes.length === 0 || pincodes.includes(Number(address.pincode));
 
 /** Whether the customer's region delivers to an address. Also true for customers without a region. */
-export async function isServedByRegion(
-  host: Host,
-  choice: RegionChoice,
-  address?: Address,
-): Promise<boolean> {
-  const region = await readRegion(host, choice);
-  return region === undefined || (region?.data.active === true && isInRegion(region.data, address));
-}
+export const isServedByRegion = (region?: CustomerRegion, address?: Address): boolean =>
+  !region || (region.data.active === true && isInRegion(region.data, address));
 
 /** Returns why the customer's region can't take the order. */
 export async function findRegionProblem(
   host: Host,
-  choice: RegionChoice,
+  region: CustomerRegion | undefined,
   order: Pick<Order, 'address' | 'products' | 'storePickupObj'>,
 ): Promise<OrderProblem | undefined> {
-  const region = await readRegion(host, choice);
-  if (region === undefined) return undefined;
+  if (!region) return undefined;
   const { address, products } = order;
-  const text = region?.data.name ?? choice.region;
-  if (!region?.data.active) return { reason: 'address', text };
+  const { active, name: text } = region.data;
+  if (!active) return { reason: 'address', text };
   const problem = isInRegion(region.data, address)
     ? undefined
     : findAddressProblem(products, isStorePickup(order));
