@@ -75,13 +75,20 @@ export async function forEveryCustomer(
   });
 }
 
-/** Runs a function for each person. An error is logged, and the others still get their turn. */
-export async function forEachLoggingErrors<One>(
-  people: One[],
+/**
+ * Runs a function for each item, `atOnce` of them at a time. An error is logged with the name of the `task`, and the others still get
+ * their turn.
+ */
+export async function forEachLoggingErrors<Item>(
+  items: Item[],
   host: Host,
-  run: (person: One) => Promise<void>,
+  run: (item: Item) => Promise<void>,
+  { atOnce = 1, task = 'one of many people' } = {},
 ): Promise<void> {
-  for (const person of people) {
-    await run(person).catch((error: unknown) => host.log(error, 'one of many people'));
+  for (let start = 0; start < items.length; start += atOnce) {
+    const some = items.slice(start, start + atOnce);
+    await Promise.all(
+      some.map((item) => run(item).catch((error: unknown) => host.log(error, task))),
+    );
   }
 }

@@ -1,14 +1,13 @@
 // Releases what unpaid orders have reserved, so that others can buy it. In stores where customers pay when they order, some never
 // do.
 import { isAwaitingFirstPayment } from '../common/order-status.ts';
+import type { Doc } from './db.ts';
 import type { Host } from './host.ts';
 import type { Order } from './records.ts';
-import { settleOpenPayments } from './settle-payments.ts';
+import { forEachLoggingErrors } from './people.ts';
+import { CHECKS_AT_ONCE, settleOpenPayments } from './settle-payments.ts';
 import { type OrderLedger, orderLedgerPath } from './orders/order-ledger.ts';
 import { RESERVATION_MS, prepareRelease } from './orders/reservation.ts';
-
-/** How many orders are checked at once, so that a slow gateway doesn't hold up the others. */
-const AT_ONCE = 20;
 
 /**
  * Releases the products, the time slots and the coupons of all orders that have waited too long for their first payment. If a
@@ -22,15 +21,11 @@ export async function releaseUnpaidOrders(host: Host): Promise<void> {
       ['metaData.inventoryManaged', '==', true],
     ],
   });
-  while (waiting.length > 0) {
-    const some = waiting.splice(0, AT_ONCE).map(({ id, data }) => releaseIfUnpaid(host, id, data));
-    for (const end of await Promise.allSettled(some)) {
-      if (end.status === 'rejected') host.log(end.reason, 'unpaid orders');
-    }
-  }
+  const options = { atOnce: CHECKS_AT_ONCE, task: 'unpaid orders' };
+  await forEachLoggingErrors(waiting, host, (order) => releaseIfUnpaid(host, order), options);
 }
 
-async function releaseIfUnpaid(host: Host, id: string, { createdAt, userId }: Order) {
+async function releaseIfUnpaid(host: Host, { id, data: { createdAt, userId } }: Doc<Order>) {
   const path = orderLedgerPath(id);
   const isOver = ({ keptAt = createdAt }: OrderLedger = {}) =>
     host.now().getTime() - keptAt.getTime() >= RESERVATION_MS;
