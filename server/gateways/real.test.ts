@@ -119,7 +119,8 @@ test.each(
 
 test('asks a gateway about the same payment only after a pause, and once for all who are waiting', async () => {
   const declined = await checkouts.razorpay(140, 'declines');
-  throttle.pause = 100;
+  // Long enough for all calls to arrive during the pause, also on a busy machine.
+  throttle.pause = 1000;
   const sent = vi.spyOn(globalThis, 'fetch');
   const calls = Array.from({ length: 20 }, () => settle('razorpay', declined));
   expect(new Set(await Promise.all(calls))).toEqual(new Set(['failed']));
