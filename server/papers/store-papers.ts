@@ -70,7 +70,7 @@ interface Papers<Changes> {
   /** Returns the fields of the order or the booking that refer to the files. */
   changes: (
     fileOf: (name: string) => Promise<Required<Pick<OrderFile, 'status' | 'url'>>>,
-  ) => Promise<Changes> | Changes;
+  ) => Promise<Changes>;
 }
 
 /**
