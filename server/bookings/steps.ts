@@ -15,6 +15,7 @@ import { calculateRefund, ledgerPath, prepareRefund, REFUND_NOTE, totalHeld } fr
 import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
+import { moneyStepFor, type ReceivedMoney } from '../orders/received-money.ts';
 import { readFields } from '../records.ts';
 import type { PaidLedger, PaidRecord } from './payment.ts';
 
@@ -72,27 +73,23 @@ export const rejectForDeletedAccount = (host: Host, id: string): Promise<Booking
       : 'done',
   );
 
-/**
- * Records whether cash or a transfer has arrived. Staff can correct this later. `amount` is the amount of cash that the screen
- * showed. If it is missing, the money is a transfer if the booking has one, and otherwise the complete price in cash.
- */
+/** Records whether cash or a transfer has arrived. Staff can correct this later. */
 export const recordBookingMoney = (
   host: Host,
   id: string,
   person: Person,
-  { hasCome, amount }: { hasCome: boolean; amount?: number },
+  money: ReceivedMoney,
 ): Promise<BookingStepResult> =>
   change(host, id, (booking, ledger, documents) => {
     const { data } = booking;
-    const { lateTransfer, payment = {} } = data;
-    const isTransfer =
-      amount === undefined && (Boolean(lateTransfer) || isManualTransfer(payment.mode));
-    const task = hasCome ? (isTransfer ? 'noteTransfer' : 'noteCash') : 'noteMissing';
+    const { payment = {} } = data;
+    const task = moneyStepFor(data, money);
     const verdict = checkBookingStep(person, data, task);
     if (verdict !== 'yes') return verdict;
-    if (!hasCome) return recordMissingMoney(documents, booking, ledger);
+    if (task === 'noteMissing') return recordMissingMoney(documents, booking, ledger);
     const noted = { ...ledger, isPaid: true, receivedBy: person.uid };
-    if (isTransfer) return recordTransfer(documents, booking, noted);
+    if (task === 'noteTransfer') return recordTransfer(documents, booking, noted);
+    const { amount } = money;
     const due = amountOutsideApp(data);
     if (amount !== undefined && roundToCents(amount - due) !== 0) return 'amount';
 

@@ -17,6 +17,27 @@ import { amountChanges } from './change.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 import { type OrderAccount, readOrderLedger } from './worth.ts';
 
+/** What the staff, a vendor or an agent record about cash or a transfer, for an order or a booking. */
+export interface ReceivedMoney {
+  /** Whether the money has arrived. Otherwise, the order or the booking is unpaid again. */
+  hasCome: boolean;
+  /**
+   * The amount of cash that the screen showed. If it is missing, the money is a transfer if there is one, and otherwise all the
+   * cash that is due.
+   */
+  amount?: number;
+}
+
+/** Returns which step somebody takes who records money for an order or a booking. */
+export function moneyStepFor(
+  { lateTransfer, payment }: { lateTransfer?: object | null; payment?: { mode?: string | null } },
+  { hasCome, amount }: ReceivedMoney,
+): 'noteCash' | 'noteMissing' | 'noteTransfer' {
+  if (!hasCome) return 'noteMissing';
+  const hasTransfer = Boolean(lateTransfer) || isManualTransfer(payment?.mode);
+  return hasTransfer && amount === undefined ? 'noteTransfer' : 'noteCash';
+}
+
 /** Returns the payment of an order that nobody has paid for. After the delivery, it is to be paid in cash. */
 export function unpaidPayment(order: Order, status = order.status): Payment {
   const open = { completed: false, mode: null, details: null };
