@@ -298,17 +298,20 @@ test('gives roles and changes settings in the store that PROJECT names', async (
   expect((await host.db.get('settings/environment'))!.data['currencyCode']).toBe('EUR');
 });
 
-test('a second computer that updates the store leaves the first one its access', async () => {
+test('a second computer that updates the store keeps its settings, and leaves the first one its access', async () => {
+  writeFileSync('.env.my-shop', 'APP_CHECK_KEY=own');
   await run({}, newOwner);
   vi.stubEnv('PROJECT', 'my-shop');
   const here = () => Promise.reject(new Error('This is the store on this machine.'));
   const readSetting = () => asOwner('settings', { path: 'settings/environment' }, here);
   renameSync('data', 'first-computer');
+  rmSync('.env.my-shop');
   // Without the other computer's key, the new settings would lock it out.
   await expect(run({ 'functions:list': bad('Failed to list functions') })).rejects.toThrow(
     "The running store's settings can't be read. Run this command again.",
   );
   await run({});
+  expect(deployed()).toMatchObject({ APP_CHECK_KEY: 'own' });
   await readSetting();
   rmSync('data', { recursive: true });
   renameSync('first-computer', 'data');

@@ -49,7 +49,7 @@ export async function setUpAndDeployStore(
   const shop: Shop = known ? {} : await askForShop(ask);
   if (shop.owner) await expectSignIn(project, app, shop.owner);
   settings.TIME_ZONE ||= known?.zone ?? (await askForZone(ask));
-  keepZone(project, settings);
+  keepSettings(project, settings);
 
   console.log('Building the app and the server…');
   const isBuilt = await buildForCloud({
@@ -301,15 +301,21 @@ function askForZone(ask: typeof askHere): Promise<string> {
   );
 }
 
-function keepZone(project: string, { TIME_ZONE }: Settings): void {
+/** Stores the settings in a file on this computer, in which the owner can change them. */
+function keepSettings(project: string, settings: Settings): void {
+  const { TIME_ZONE } = settings;
   const file = settingsFile(project);
   if (!isTimeZone(TIME_ZONE)) {
     throw new OwnerError(
       `TIME_ZONE in ${file} can't be "${TIME_ZONE}": write it like "Europe/Berlin".`,
     );
   }
-  const isKept = parseEnv(readFileSync(file, 'utf8'))['TIME_ZONE'];
-  if (!isKept) appendFileSync(file, toEnvFile({ TIME_ZONE }));
+  if (!existsSync(file)) {
+    const hint = `# Changes in this file take effect after the next "npm run cloud -- ${project}".\n`;
+    writeFileSync(file, hint + toEnvFile(settings));
+  } else if (!parseEnv(readFileSync(file, 'utf8'))['TIME_ZONE']) {
+    appendFileSync(file, toEnvFile({ TIME_ZONE }));
+  }
   console.log(`The store's time zone is ${TIME_ZONE} (TIME_ZONE in ${file}).`);
 }
 
@@ -322,11 +328,14 @@ const SETTINGS = [
   'APP_CHECK',
 ] as const;
 
-type Settings = Record<(typeof SETTINGS)[number], string>;
+type Settings = Record<Exclude<(typeof SETTINGS)[number], 'FILES_REGION'>, string> & {
+  /** Where the files are stored, if that isn't in `REGION`. */
+  FILES_REGION?: string;
+};
 
 const settingsFile = (project: string) => `.env.${project}`;
 
-/** Returns the store's settings. The owner can change them in a file, which the first run on a machine creates. */
+/** Returns the store's settings: those in the owner's file or, if this computer has none yet, those of the running store. */
 function settingsOf(
   project: string,
   region: string,
@@ -334,18 +343,14 @@ function settingsOf(
   running?: Partial<Settings>,
 ): Settings {
   const file = settingsFile(project);
-  const first = {
+  return {
     REGION: region,
+    TIME_ZONE: '',
     SHOP_ADDRESS: address,
     APP_CHECK_KEY: '',
     APP_CHECK: 'false',
+    ...(existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : running),
   };
-  if (!existsSync(file)) {
-    const hint = `# Changes in this file take effect after the next "npm run cloud -- ${project}".\n`;
-    writeFileSync(file, hint + toEnvFile({ ...first, ...running }));
-  }
-  const settings = { ...first, ...parseEnv(readFileSync(file, 'utf8')) };
-  return { FILES_REGION: settings.REGION, TIME_ZONE: '', ...settings };
 }
 
 /** Returns the key that identifies the owner to the server. It is stored on this computer, and the server only gets its hash. */
@@ -356,7 +361,10 @@ function ownerHere(project: string, address: string): Owner {
 }
 
 const writeServerSettings = (project: string, settings: Settings): void =>
-  writeFileSync(`${BUNDLE_FOLDER}/.env.${project}`, toEnvFile(settings));
+  writeFileSync(
+    `${BUNDLE_FOLDER}/.env.${project}`,
+    toEnvFile({ FILES_REGION: settings.REGION, ...settings }),
+  );
 
 /**
  * Installs the server's packages in the versions of this project's lock file, because the tool loads the server to find its
