@@ -12,7 +12,7 @@ export async function updateSearchTexts({ db }: Host, { path, data }: Doc<User>)
     await db.update(path, { searchTexts });
 }
 
-/** How many accounts are read at a time. */
+/** How many accounts are updated at a time. */
 const AT_ONCE = 500;
 
 /** Adds the search texts to accounts from earlier versions. Does this only once, and continues where it was interrupted. */
@@ -24,7 +24,7 @@ export async function addSearchTexts(host: Host): Promise<void> {
   );
   while (!isDone) {
     const users = await host.db.query<User>('users', { behind: reached, limit: AT_ONCE });
-    for (const user of users) await updateSearchTexts(host, user);
+    await Promise.all(users.map((user) => updateSearchTexts(host, user)));
     reached = users.at(-1)?.id;
     isDone = users.length < AT_ONCE;
     await host.db.set(path, isDone ? { isDone } : { reached });
