@@ -63,8 +63,8 @@ export class OrderStateComponent {
     () => hasPrice(this.order()) && isPayable(this.order(), this.store().doPaymentInCod),
   );
   protected readonly mustPay = computed(() => mustPay(this.order()));
-  protected readonly heading = computed(() => orderHeading(this.order(), this.mustPay()));
-  protected readonly money = computed(() => paymentLines(this.order(), this.mustPay()));
+  protected readonly heading = computed(() => orderHeading(this.order()));
+  protected readonly money = computed(() => paymentLines(this.order()));
 
   protected readonly isNotStarted = computed(() => {
     const { deliveryStatus = 'notStarted', status } = this.order();

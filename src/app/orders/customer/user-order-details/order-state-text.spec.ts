@@ -1,4 +1,4 @@
-import type { Order } from '../../order';
+import { type Order, mustPay } from '../../order';
 import { orderHeading, paymentLines } from './order-state-text';
 
 const unpaid = { completed: false, mode: null, details: null };
@@ -8,27 +8,24 @@ const transfer = { completed: true, mode: 'upiManual', details: {} };
 const pickup = { storePickupObj: { charges: 0 } };
 
 /** Returns the heading and the notes on payment, as the last part of their labels' keys with the amount. */
-function told(more: Partial<Order>, mustPay = false): string[] {
+function told(more: Partial<Order>): string[] {
   const products = [{ quantity: 1 }];
   const order = { products, totalAmountToPaid: 100, payment: unpaid, ...more } as Order;
-  const [{ label, amount }, ...money] = [
-    orderHeading(order, mustPay),
-    ...paymentLines(order, mustPay),
-  ];
+  const [{ label, amount }, ...money] = [orderHeading(order), ...paymentLines(order)];
   const word = (text: string) => text.split('.')[1]!;
-  const heading = mustPay ? `${word(label)} ${amount}` : word(label);
+  const heading = mustPay(order) ? `${word(label)} ${amount}` : word(label);
   return [heading, ...money.map((one) => `${word(one.label)} ${one.amount}`)];
 }
 
-it.each<[string, Partial<Order>, string[], boolean?]>([
+it.each<[string, Partial<Order>, string[]]>([
   ['new', { status: 'Pending' }, ['waits_for_store']],
   [
     'a quotation request without a price',
     { status: 'Pending', orderType: 'quotation', totalAmountToPaid: 0 },
     ['waits_for_price'],
   ],
-  ['to be paid', { status: 'Confirmed' }, ['to_pay_msg 100'], true],
-  ['sent before it is paid', { status: 'Dispatched' }, ['on_its_way 100', 'to_pay_msg 100'], true],
+  ['to be paid', { status: 'Confirmed' }, ['to_pay_msg 100']],
+  ['sent before it is paid', { status: 'Dispatched' }, ['on_its_way 100', 'to_pay_msg 100']],
   ['paid', { status: 'Confirmed', payment: online }, ['confirmed', 'payment_is_successful 100']],
   [
     'paid, but lost an item afterwards',
@@ -75,6 +72,6 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
     },
     ['cancelled', 'refund_after_cash_msg 80'],
   ],
-])('shows the status and the payment of an order that is %s', (_, order, words, mustPay) => {
-  expect(told(order, mustPay)).toEqual(words);
+])('shows the status and the payment of an order that is %s', (_, order, words) => {
+  expect(told(order)).toEqual(words);
 });
