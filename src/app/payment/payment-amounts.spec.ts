@@ -66,4 +66,6 @@ it.each<[string, PaymentSettings | undefined, string?]>([
   info = now && { isCod: true, ...now };
   const looking = amounts.lookAgain('meera', cashPayment, read);
   await (refusal ? expect(looking).rejects.toThrow(refusal) : looking);
+  amounts.order.set({ ...order, totalAmountToPaid: 0 });
+  expect(amounts.isCovered()).toBe(now !== undefined);
 });

@@ -129,6 +129,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
     return roundToCents(this.price() - walletAmount - cashbackAmount);
   });
+  /** Whether wallet and cashback cover the whole price. False while that isn't known. */
+  readonly isCovered = computed(
+    () => this.order() !== undefined && !this.hasFailed() && this.getFinalAmount() <= 0,
+  );
   /** The amount that is left to pay, with the payment fee if that is already known. */
   readonly toPay = computed(() => this.chosen(this.wayShown()).due);
   /** How the amount left would be split. `status` is whether the store allows a split for this order. */
