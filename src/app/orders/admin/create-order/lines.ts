@@ -234,8 +234,7 @@ export class OrderLines {
         if (!product) return [];
         const { commentMsg: note, pack, price, quantity, subData } = line;
         if (subData) {
-          const subscribed = { ...product, variantValue: pack?.weight };
-          const terms = { ...(subData as SubscriptionTerms), product: subscribed };
+          const terms = { ...(subData as SubscriptionTerms), product };
           return [{ product, subscription: updateSubscriptionLine(line, terms, product) }];
         }
         const row = findVariantIndex(product.priceList, pack?.weight);
