@@ -1,6 +1,15 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import {
+  agreeToPay,
+  answerGateway,
+  button,
+  confirm,
+  openTab,
+  people,
+  signIn,
+  signUp,
+} from './people.ts';
 import { test } from './phones.ts';
 import {
   addToCart,
@@ -96,9 +105,7 @@ test('a booking counts as paid even if the first response gets lost', async ({ p
     },
     { times: 1 },
   );
-  // Use the keyboard, because a browser ignores clicks on a page that it hasn't painted yet.
-  const pay = page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true });
-  await pay.press('Enter');
+  await answerGateway(page, 'Pay');
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 

@@ -40,6 +40,13 @@ export async function confirm(page: Page, message: string, answer = en.SHARED.ok
 export const agreeToPay = (page: Page, question = 'Pay ₹') =>
   confirm(page, question, en.SHARED.yes);
 
+/** Taps a button on the page that a payment gateway has opened in the app. */
+export async function answerGateway(page: Page, answer: 'Pay' | 'Decline'): Promise<void> {
+  const gateway = page.frameLocator('iframe[name="gateway"]');
+  // Use the keyboard, because a browser ignores clicks on a page that it hasn't painted yet.
+  await gateway.getByRole('button', { name: answer, exact: true }).press('Enter');
+}
+
 /** Opens the app. Whenever the store's pop-up opens later, it is closed. */
 export async function openApp(page: Page): Promise<void> {
   // A normal click would fail if a question covers the pop-up.

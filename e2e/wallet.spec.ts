@@ -1,6 +1,6 @@
 import { type Page, expect, test } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { agreeToPay, button, confirm, fillLabel, signUp } from './people.ts';
+import { agreeToPay, answerGateway, button, confirm, fillLabel, signUp } from './people.ts';
 
 const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
 
@@ -8,9 +8,7 @@ const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
 async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Promise<void> {
   await button(page, mode).click();
   await agreeToPay(page, `by ${mode}?`);
-  const gateway = page.frameLocator('iframe[name="gateway"]');
-  // Use the keyboard, because a browser ignores clicks on a page that it hasn't painted yet.
-  await gateway.getByRole('button', { name: answer }).press('Enter');
+  await answerGateway(page, answer);
 }
 
 test('a customer adds money to the wallet, and tries again after a declined payment', async ({
