@@ -149,6 +149,7 @@ test("the store's pop-up opens together with the home page, or not before the ne
   await page.goto('/');
   await page.waitForFunction(() => localStorage.getItem('CapacitorStorage.popupPicture'));
   await openTab(page, en.SIDEMENU.offers);
+  await expect(page.locator('app-all-offers')).toBeVisible();
   await expect(popup).toHaveCount(0);
   await openTab(page, en.SIDEMENU.home);
   await popup.locator('.close').click();
