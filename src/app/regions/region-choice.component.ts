@@ -54,10 +54,9 @@ export class RegionChoiceComponent {
 
   private readonly service = inject(MultiRegionService);
   /** The active regions; none if the store doesn't use regions. */
-  protected readonly regions = new AsyncValue(async () => {
-    const { active } = await this.service.getActiveStatus();
-    return active ? this.service.getAllActiveRegions() : [];
-  });
+  protected readonly regions = new AsyncValue(
+    async () => (await this.service.getActiveStatus()).regions,
+  );
 
   constructor() {
     if (inject(ConfigService).environment.multiRegion) void this.regions.load();

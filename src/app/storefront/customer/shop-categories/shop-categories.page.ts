@@ -210,10 +210,10 @@ export default class ShopCategoriesPage {
     if (!this.isEntered) return;
     await this.vendors.checkUserLocation();
     if (this.session.role() !== 'user' || !this.environment.multiRegion) return;
-    const settings = await this.regions.getActiveStatus().catch(() => undefined);
-    if (!settings || !this.isEntered) return;
-    this.regionType.set(settings.regionType);
-    if (settings.active) await (await this.regionChoice()).checkUserRegion();
+    const offered = await this.regions.getActiveStatus().catch(() => undefined);
+    if (!offered || !this.isEntered) return;
+    this.regionType.set(offered.regionType);
+    if (offered.regions.length > 0) await (await this.regionChoice()).checkUserRegion(offered);
   }
 
   protected async openRegionModal(): Promise<void> {
