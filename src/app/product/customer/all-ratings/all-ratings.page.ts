@@ -26,7 +26,7 @@ import { RatingRowsComponent } from './rating-rows.component';
 })
 export default class AllRatingsPage {
   readonly productId = input.required<string>();
-  readonly ratingData = input<Product['rating'] | null>();
+  readonly ratingData = input<Product['rating']>();
 
   private readonly service = inject(RatingService);
   protected readonly ratings = computed(() => this.service.getRatings(this.productId()));

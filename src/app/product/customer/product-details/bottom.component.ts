@@ -19,7 +19,7 @@ import {
 } from '../../../product-cards/feature-products/feature-products.component';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { RatingRowsComponent } from '../all-ratings/rating-rows.component';
-import type { NewestRatings } from '../../rating.service';
+import type { ProductRating } from '../../product-rating';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
 /** The lower part of a product's page: description, ratings and similar products. */
@@ -44,8 +44,10 @@ export class ProductBottomComponent {
   readonly sections = input.required<PageSection[]>();
   /** Empty if the store doesn't show who sells a product. */
   readonly vendorName = input.required<string>();
-  /** Undefined until they are loaded. */
-  readonly ratings = input.required<NewestRatings | undefined>();
+  /** The rating of the main product, even if one of its options is shown. */
+  readonly rating = input.required<CardProduct['rating']>();
+  /** The newest ratings. Undefined until they are loaded. */
+  readonly ratings = input.required<ProductRating[] | undefined>();
   readonly similarProducts = input.required<CardProduct[]>();
   /** Emitted when a similar product is tapped. */
   readonly productChosen = output<ProductClick>();
@@ -83,7 +85,7 @@ export class ProductBottomComponent {
   protected async seeAllRatings(): Promise<void> {
     await this.dialogs.open(import('../all-ratings/all-ratings.page'), {
       productId: mainProductId(this.product()),
-      ratingData: this.ratings()?.summary,
+      ratingData: this.rating(),
     });
   }
 }

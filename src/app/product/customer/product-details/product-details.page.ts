@@ -32,7 +32,8 @@ import type { ProductClick } from '../../../product-cards/feature-products/featu
 import { SearchEngineService } from '../../../search/search-engine.service';
 import { Store } from '../../../settings/store.service';
 import { VendorService } from '../../../vendors/vendor.service';
-import { type NewestRatings, RatingService } from '../../rating.service';
+import type { ProductRating } from '../../product-rating';
+import { RatingService } from '../../rating.service';
 import { ProductBottomComponent } from './bottom.component';
 import { ProductChoices } from './choices';
 import { ProductDetailsChoicesComponent } from './choices.component';
@@ -90,7 +91,7 @@ export default class ProductDetailsPage {
   protected readonly similarProducts = signal<CardProduct[]>([]);
   protected readonly vendorName = signal('');
   protected readonly descriptionSections = signal<PageSection[]>([]);
-  protected readonly ratings = signal<NewestRatings | undefined>(undefined);
+  protected readonly ratings = signal<ProductRating[] | undefined>(undefined);
   protected readonly regionId = signal<string | undefined>(undefined);
   protected readonly showProductPrices = signal(false);
 
@@ -115,10 +116,7 @@ export default class ProductDetailsPage {
   constructor() {
     addIcons({ heart, heartOutline, shareSocialOutline });
     inject(DestroyRef).onDestroy(() => this.ionViewWillLeave());
-    updatePricesWithDeals(
-      () => this.similarProducts(),
-      (products) => this.similarProducts.set(products),
-    );
+    updatePricesWithDeals(this.similarProducts, (products) => this.similarProducts.set(products));
   }
 
   async ionViewWillEnter(): Promise<void> {
