@@ -88,11 +88,8 @@ export default class DeliverySettingsPage {
   );
   protected readonly form = this.settings.values;
   protected readonly storeAddress = computed(() => this.store.settings().storeAddress);
-  /** Whether the store's location is known. Distances are measured from there. */
-  protected readonly hasPosition = computed(() => {
-    const { lat, lng } = this.storeAddress() ?? {};
-    return typeof lat === 'number' && typeof lng === 'number';
-  });
+  /** Distances are measured from here. */
+  protected readonly storeLocation = this.store.location;
   /** The time slot that is being typed. */
   protected readonly time = signal<{ start: string; end: string }>({ start: '', end: '' });
   /** Filters the list of pincodes by their beginning. */
