@@ -43,7 +43,6 @@ export class GeocodingService {
    * Returns what an address form needs to know about a location, with its coordinates. Unknown fields are empty, so that they
    * replace those of another place, and the form asks for them. If there is no address at all, throws an error that says so.
    */
-  @logged(rethrow)
   async findAddressAt(location: LatLng): Promise<Partial<UserAddress>> {
     const [place] = (await this.getAddressFromLatLng(location)).results;
     if (!place) throw new UserFacingError(this.labels.text('NEW_ADDRESS.error_in_getting_address'));
