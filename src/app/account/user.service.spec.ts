@@ -14,18 +14,18 @@ vi.mock('firebase/firestore', async (original) => {
     set: () => store.writes++,
   };
   return Object.assign({}, await original<object>(), {
+    collection: () => ({}),
     doc: () => ({}),
+    query: () => ({}),
+    where: () => ({}),
+    // Without a connection, the SDK only returns what the phone has.
+    getDocs: async () => ({ docs: [] }),
+    getDocsFromServer: () => Promise.reject(new Error('unavailable')),
     runTransaction: (_: unknown, run: (w: typeof write) => Promise<unknown>) => run(write),
   });
 });
 
-it.each<[string, object | undefined, number, string | undefined]>([
-  ['a new number', undefined, 1, 'user'],
-  ['a record that the app did not write', { name: 'Ann' }, 1, 'user'],
-  ['a user whose first response got lost', { name: 'user', setFromUI: true }, 0, 'user'],
-  ['a user with a complete account', { name: 'Ann', setFromUI: true }, 0, undefined],
-])('asks only new users for their name: %s', async (_, account, writes, asked) => {
-  Object.assign(store, { account, writes: 0 });
+function users(): UserService {
   TestBed.configureTestingModule({
     providers: [
       { provide: FirebaseAuth, useValue: {} },
@@ -35,7 +35,21 @@ it.each<[string, object | undefined, number, string | undefined]>([
       { provide: Uploads, useValue: {} },
     ],
   });
-  const newcomer = await TestBed.inject(UserService).checkUserAlreadyExistsOrNot('ann');
+  return TestBed.inject(UserService);
+}
+
+it.each<[string, object | undefined, number, string | undefined]>([
+  ['a new number', undefined, 1, 'user'],
+  ['a record that the app did not write', { name: 'Ann' }, 1, 'user'],
+  ['a user whose first response got lost', { name: 'user', setFromUI: true }, 0, 'user'],
+  ['a user with a complete account', { name: 'Ann', setFromUI: true }, 0, undefined],
+])('asks only new users for their name: %s', async (_, account, writes, asked) => {
+  Object.assign(store, { account, writes: 0 });
+  const newcomer = await users().checkUserAlreadyExistsOrNot('ann');
   expect(newcomer?.name).toBe(asked);
   expect(store.writes).toBe(writes);
+});
+
+it("says so if the bookings that end with an account can't be read", async () => {
+  await expect(users().getBookingsToEnd()).rejects.toThrow('unavailable');
 });
