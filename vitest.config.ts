@@ -24,7 +24,7 @@ export default defineConfig({
   test: {
     allowOnly: false,
     // More than there are cores, because the tests on Cloud Firestore mostly wait for its emulator.
-    maxWorkers: Math.ceil(availableParallelism() * 1.5),
+    maxWorkers: availableParallelism() * 2,
     testTimeout: 20_000,
     hookTimeout: 30_000,
     projects: [local, ...(hasCloud ? [cloud] : [])].map((test) => ({ extends: true, test })),

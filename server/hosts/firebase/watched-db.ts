@@ -54,24 +54,31 @@ export class WatchedDb extends FirebaseDb {
     busyPaths?: string[],
   ): Promise<T> {
     let paths: string[] = [];
-    const result = await super.transaction((documents) => {
-      paths = [];
-      return work({
-        ...documents,
-        set: (path, data, how) => {
-          paths.push(path);
-          documents.set(path, data, how);
-        },
-        update: (path, changes) => {
-          paths.push(path);
-          documents.update(path, changes);
-        },
-        delete: (path) => {
-          paths.push(path);
-          documents.delete(path);
-        },
-      });
-    }, busyPaths);
+    const attempt = () =>
+      super.transaction((documents) => {
+        paths = [];
+        return work({
+          ...documents,
+          set: (path, data, how) => {
+            paths.push(path);
+            documents.set(path, data, how);
+          },
+          update: (path, changes) => {
+            paths.push(path);
+            documents.update(path, changes);
+          },
+          delete: (path) => {
+            paths.push(path);
+            documents.delete(path);
+          },
+        });
+      }, busyPaths);
+    // A busy emulator closes transactions that have waited for long. Cloud Firestore reports that in other words, after which its
+    // client tries again by itself.
+    const result = await attempt().catch((error: Error) => {
+      if (error.message.includes('Transaction is invalid or closed')) return attempt();
+      throw error;
+    });
     await this.note(paths);
     return result;
   }
