@@ -43,6 +43,6 @@ export default defineConfig({
   webServer: [
     store('data', port),
     store('empty', port + 5, 'SAMPLE=no TRIGGERS_LATE_BY=5'),
-    store('paid-first', port + 10),
+    store('paid-first', port + 10, 'TRIGGERS_LATE_BY=5'),
   ],
 });

@@ -49,6 +49,10 @@ test('a subscription starts when the cash for its order is collected', async ({ 
   await confirm(admin, en.ORDER_DETAILS.order_deliver_sure_alert_msg, en.SHARED.yes);
 
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
-  await customer.goto('/user-subscriptions');
-  await expect(customer.getByText(en.USER_SUBSCRIPTIONS.next_order)).toBeVisible();
+  // In the cloud, it takes some seconds until the subscription is there.
+  await expect(async () => {
+    await customer.goto('/user-subscriptions');
+    const delivery = customer.getByText(en.USER_SUBSCRIPTIONS.next_order);
+    await expect(delivery).toBeVisible({ timeout: 5000 });
+  }).toPass();
 });

@@ -23,7 +23,7 @@ export const paymentRoutes: Routes = [
   },
   {
     path: 'order-payment',
-    ...requireRouteParam('orderId', 'tabs/tabs/user-order-history'),
+    ...requireRouteParam('orderDocId', 'tabs/tabs/user-order-history'),
     loadComponent: () => import('./customer/order-payment/order-payment.page'),
   },
   {

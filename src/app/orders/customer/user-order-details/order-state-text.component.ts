@@ -83,8 +83,9 @@ export class OrderStateComponent {
   }
 
   protected onClickDoPayment(): void {
-    const { orderId, userId } = this.order();
-    void this.nav.navigateForward('order-payment', { state: { orderId, userId } });
+    // A new order may have no number yet.
+    const { id: orderDocId, userId } = this.order();
+    void this.nav.navigateForward('order-payment', { state: { orderDocId, userId } });
   }
 
   protected onClickTrackOrder(): void {

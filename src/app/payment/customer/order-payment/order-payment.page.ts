@@ -57,9 +57,8 @@ export default class OrderPaymentPage {
   private readonly payments = inject(OrderPaymentService);
 
   private readonly state = inject(Router).currentNavigation()?.extras.state as
-    | { orderId: number; userId: string }
+    | { orderDocId: string; userId: string }
     | undefined;
-  private readonly orderId = this.state?.orderId ?? 0;
 
   protected readonly showLoader = signal(true);
   protected readonly amounts = new PaymentAmounts();
@@ -78,7 +77,7 @@ export default class OrderPaymentPage {
   private readonly conflicts = new ConflictWatcher(
     (gone) => {
       const { count } = this.phonePayments;
-      return this.records.followOrder(this.orderId, (order) => {
+      return this.records.followStoredOrder(this.state!.orderDocId, (order) => {
         // While offline, keep showing the order that has already loaded.
         if (order) this.amounts.order.set(order);
         this.found();
@@ -90,8 +89,8 @@ export default class OrderPaymentPage {
   );
 
   async ionViewWillEnter(): Promise<void> {
-    const { orderId, userId } = this.state ?? {};
-    if (!orderId || !userId) return this.showLoader.set(false);
+    const { orderDocId, userId } = this.state ?? {};
+    if (!orderDocId || !userId) return this.showLoader.set(false);
     this.showLoader.set(this.amounts.ways().length === 0);
     const found = new Promise<void>((resolve) => (this.found = resolve));
     this.conflicts.start();
