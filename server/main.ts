@@ -91,7 +91,6 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   // Take the ports first, so that nothing is written if one of them isn't free.
   const ports = new Ports();
   await ports.take(bound, answers);
-  host.background.lateBy = Number(process.env['TRIGGERS_LATE_BY'] ?? 0);
   const isNew = process.env['SAMPLE'] === 'no';
   if (host.notes.get('seeded')) {
     if (isNew) console.log(`\n${await existingStoreWarning(host.db, data)}`);
@@ -101,6 +100,8 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   } else {
     await reset(host, isNew ? seedEmpty : seed);
   }
+  // Only now, so that the sample store is complete at once.
+  host.background.lateBy = Number(process.env['TRIGGERS_LATE_BY'] ?? 0);
   // The scripts find the running server by this file. Only somebody who can read the store's data can read the owner's key in it.
   const ownersFile = join(data, 'owner');
   rmSync(ownersFile, { force: true });
