@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { busyFor } from '../test-busy.ts';
 import { networkOf, parseForm, parseJson } from './http.ts';
 
 const queued = Array.from(
@@ -17,10 +18,8 @@ it.each([
   ['fields', () => parseForm('a&'.repeat(2_000_000))],
   ['lists', () => parseJson('['.repeat(4_000_000))],
   ['escape sequences', () => parseJson(`"${'\\n'.repeat(2_000_000)}"`)],
-])('refuses millions of %s before parsing them takes long', (_, read) => {
-  const begun = performance.now();
-  expect(read).toThrow('too many');
-  expect(performance.now() - begun).toBeLessThan(500);
+])('refuses millions of %s before parsing them takes long', async (_, read) => {
+  await busyFor(500, () => expect(read).toThrow('too many'));
 });
 
 it.each([
