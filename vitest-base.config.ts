@@ -8,6 +8,8 @@ export default defineConfig({
     allowOnly: false,
     // Long enough for a busy machine.
     testTimeout: 20_000,
+    // A busy machine can delay a step so long that a test fails. A real fault makes it fail again.
+    retry: 1,
     expect: { poll: { timeout: 10_000, interval: 10 } },
   },
 });

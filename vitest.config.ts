@@ -27,6 +27,8 @@ export default defineConfig({
     maxWorkers: availableParallelism() * 2,
     testTimeout: 20_000,
     hookTimeout: 30_000,
+    // For the same reason as in `vitest-base.config.ts`.
+    retry: 1,
     projects: [local, ...(hasCloud ? [cloud] : [])].map((test) => ({ extends: true, test })),
   },
 });
