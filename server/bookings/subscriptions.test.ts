@@ -93,6 +93,26 @@ it.each<[string, PaymentNote | undefined, Sentence]>([
 });
 
 it.each([
+  ['deleted', [], false],
+  ['renamed', [{ weight: '1000 g', earlierLabels: ['1 kg'], price: 90 }], true],
+  ['replaced by an import', [{ weight: '1kg', price: 90 }], true],
+])('ends a subscription to a variant only if that was deleted: %s', async (_, left, goesOn) => {
+  const priceList = ['1 kg', '2 kg'].map((weight) => ({ weight, price: 90 }));
+  await shop.db.update('products/tea', { isPriceList: true, priceList });
+  await shop.subscribe('s1', {}, { variant: '1 kg' });
+  await shop.subscribe('s2', {}, { variant: '2 kg' });
+  const renamed = { weight: '2000 g', earlierLabels: ['2 kg'], price: 90 };
+  await shop.db.update('products/tea', { priceList: [...left, renamed] });
+  await shop.settled();
+  const message = fillSentence('subscriptionEnded', { name: 'Tea (1 kg)' });
+  const told = await shop.read('chats/meera/messages/ended-s1');
+  expect(told?.['message']).toBe(goesOn ? undefined : message);
+  await onDay('2026-03-06');
+  const delivered = (await shop.db.query('orders')).map(({ id }) => id);
+  expect(delivered.toSorted()).toEqual(goesOn ? ['s1-1', 's2-1'] : ['s2-1']);
+});
+
+it.each([
   ['with a usual agent', { defaultDeliveryAgentId: 'dev' }],
   ['without one', {}],
 ])("doesn't disturb anybody at night with the deliveries of a customer %s", async (_, customer) => {

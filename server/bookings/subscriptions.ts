@@ -1,7 +1,9 @@
 // Creates an order for each delivery of a subscription.
+import type { PriceRow } from '../../common/line-price.ts';
 import { noOtherCharges, orderAmounts } from '../../common/order-amounts.ts';
 import { isBlocked } from '../../common/people.ts';
 import { fillSentence } from '../../common/sentences.ts';
+import { findVariant } from '../../common/variant.ts';
 import { sendChatMessage } from '../chat.ts';
 import { deliveryMessageId } from '../../common/subscription-plan.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
@@ -63,20 +65,25 @@ async function findProduct(host: Host, { product }: Subscription): Promise<Produ
 }
 
 /**
- * Ends all subscriptions to a product or an option that was just deleted. Otherwise, their customers would be told only in the night
- * before the next delivery.
+ * Ends the subscriptions to a product or an option that was just deleted, or only those to its deleted `variants`. Otherwise, their
+ * customers would be told only in the night before the next delivery, or never.
  */
-export async function endSubscriptionsTo(host: Host, product: string): Promise<void> {
+export async function endSubscriptionsTo(
+  host: Host,
+  product: string,
+  variants?: PriceRow[],
+): Promise<void> {
   const subscriptions = await host.db.query<Subscription>('subscriptions', {
     where: [['product.id', '==', product]],
   });
   for (const subscription of subscriptions) {
-    const { ordersAt, orderCreated } = subscription.data;
-    if (orderCreated < ordersAt.length) await endSubscription(host, subscription);
+    const { ordersAt, orderCreated, product: subscribed } = subscription.data;
+    const isGone = !variants || findVariant(variants, subscribed.variantValue);
+    if (isGone && orderCreated < ordersAt.length) await endSubscription(host, subscription);
   }
 }
 
-/** Removes a subscription whose product was deleted. That refunds the remaining deliveries. */
+/** Removes a subscription whose product or variant was deleted. That refunds the remaining deliveries. */
 async function endSubscription(host: Host, { id, path, data }: Doc<Subscription>): Promise<void> {
   const isRefunded = (await subscriptionRefund(host, id)) > 0;
   const which = isRefunded ? 'subscriptionRefunded' : 'subscriptionEnded';

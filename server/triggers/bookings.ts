@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { BookingKind } from '../../common/booking.ts';
+import type { PriceRow } from '../../common/line-price.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
+import { findVariant } from '../../common/variant.ts';
 import {
   isBilledDifferently,
   makeBookingCreditNote,
@@ -14,6 +16,7 @@ import { endSubscriptionsTo } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
 import { parseDay, readableDay, readableTime } from '../days.ts';
+import type { Product } from '../records.ts';
 import type { Trigger } from './trigger.ts';
 
 /** Gives a new document its number, with a letter in front, and its creation time if it has none. */
@@ -63,11 +66,30 @@ const removedSubscription: Trigger = {
   },
 };
 
+/**
+ * Returns the variants that were deleted from a product. If others were added at the same time, an import may have only changed the
+ * labels, so none counts as deleted.
+ */
+function deletedVariants(
+  { priceList: before = [] }: Product,
+  { isPriceList, priceList: now = [] }: Product,
+): PriceRow[] {
+  const kept = before.map(({ weight }) => findVariant(now, weight));
+  const hasNew = now.some((variant) => !kept.includes(variant));
+  return !isPriceList || hasNew ? [] : before.filter((_, index) => !kept[index]);
+}
+
 const deletedProduct = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { before, after }) {
-    if (before && !after) await endSubscriptionsTo(host, before.id);
+    if (!before) return;
+    if (!after) return endSubscriptionsTo(host, before.id);
+    const variants = deletedVariants(
+      before.data as unknown as Product,
+      after.data as unknown as Product,
+    );
+    if (variants.length > 0) await endSubscriptionsTo(host, before.id, variants);
   },
 });
 
