@@ -50,3 +50,44 @@ it('merges changes to a price list with those that others have saved meanwhile',
   const mine = { ...kilo, weight: '5 kg' };
   expect(merged([kilo, mine], packs)['priceList']).toEqual([kilo, mine]);
 });
+
+const variant = (weight: string, totalQuantity: string, earlierLabels?: string[]) => ({
+  ...row(80, 80),
+  weight,
+  totalQuantity,
+  earlierLabels,
+});
+
+it('keeps the stock of each variant if one is deleted and another renamed while some are sold', () => {
+  const opened = [variant('S', '20'), variant('M', '9'), variant('L', '5')];
+  const stored = [variant('S', '13'), variant('M', '8'), variant('L', '3')];
+  const saved = (...priceList: ReturnType<typeof variant>[]) =>
+    mergeChanges({ priceList: opened }, { priceList }, { priceList: stored }, productMergeRules)[
+      'priceList'
+    ];
+  const large = variant('L', '5');
+  for (const label of ['Medium', 'S'])
+    expect(saved(variant(label, '9', ['M']), large)).toEqual([
+      variant(label, '8', ['M']),
+      variant('L', '3'),
+    ]);
+  const added = variant('XS', '50');
+  expect(saved(variant('Medium', '9', ['M']), added, large)).toEqual([
+    variant('Medium', '8', ['M']),
+    added,
+    variant('L', '3'),
+  ]);
+});
+
+it("doesn't take a new variant for a renamed one that had its label before", () => {
+  const [opened, mine] = ['9', '30'].map((stock) => [variant('Medium', stock, ['M'])]);
+  const stored = [variant('Medium', '8'), variant('M', '50')];
+  expect(
+    mergeChanges(
+      { priceList: opened },
+      { priceList: mine },
+      { priceList: stored },
+      productMergeRules,
+    ),
+  ).toEqual({ priceList: [variant('Medium', '29'), variant('M', '50')] });
+});

@@ -1,5 +1,6 @@
 import type { EditRules } from '../core/data/edit';
 import { ChangedMeanwhileError } from '../core/data/merge';
+import type { PriceListEntry } from './price-list-entry';
 import type { Product } from './product';
 
 /**
@@ -42,6 +43,9 @@ export const productMergeRules: EditRules = {
   ],
   counted: ['productQty', 'totalQuantity'],
   keys: ['weight', 'url'],
+  isRenamed: (variant, earlier) =>
+    (variant as PriceListEntry).earlierLabels?.includes((earlier as PriceListEntry).weight) ===
+    true,
   whole: ['color', 'coverPic'],
   derived(record) {
     const product = record as Product;

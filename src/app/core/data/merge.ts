@@ -21,6 +21,8 @@ export interface MergeRules {
   whole?: string[];
   /** The fields that together identify an entry of a list if it has no `id`. */
   keys?: string[];
+  /** Whether an entry of a list is `earlier` under a new name. Without this, renamed entries are found by their position. */
+  isRenamed?: (entry: unknown, earlier: unknown) => boolean;
   /** Whether the user was told about the conflict and has saved again. Their values then replace those of others. */
   isSure?: boolean;
 }
@@ -121,12 +123,24 @@ class Entries {
     return this.byKey.get(entryKey(entry, this.rules));
   }
 
-  /** Returns the same entry in another version of the list. A renamed entry is found by its position. */
-  counterpart(entry: unknown, other: Entries): unknown {
-    const found = other.find(entry);
+  /** Like `find`, but also finds an entry that was renamed between the two versions, if the rules recognise it. */
+  private findRenamed(entry: unknown, isEarlier: boolean): unknown {
+    const { isRenamed } = this.rules;
+    const renamed =
+      isRenamed &&
+      this.all.find((one) => (isEarlier ? isRenamed(entry, one) : isRenamed(one, entry)));
+    return renamed ?? this.find(entry);
+  }
+
+  /**
+   * Returns the same entry in another version of the list. `isEarlier` is whether that version is older than this one. A renamed
+   * entry may only be found by its position.
+   */
+  counterpart(entry: unknown, other: Entries, isEarlier = false): unknown {
+    const found = other.findRenamed(entry, isEarlier);
     if (found !== undefined || !hasName(entry, this.rules)) return found;
     const inPlace = other.all[this.all.indexOf(entry)];
-    return inPlace === undefined || this.find(inPlace) ? undefined : inPlace;
+    return inPlace === undefined || this.findRenamed(inPlace, !isEarlier) ? undefined : inPlace;
   }
 }
 
@@ -137,7 +151,7 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
   const stand = new Entries(now, rules);
   const known = new Set<unknown>();
   const kept = mine.flatMap((entry) => {
-    const old = wanted.counterpart(entry, was);
+    const old = wanted.counterpart(entry, was, true);
     const stands = old === undefined ? stand.find(entry) : was.counterpart(old, stand);
     known.add(stands);
     if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
