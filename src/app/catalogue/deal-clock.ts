@@ -32,7 +32,8 @@ export class DealClock {
     }
   }
 
-  private check(): void {
+  /** Updates the prices in open screens if a deal has begun or ended. */
+  check(): void {
     if (document.hidden || Date.now() < this.next) return;
     this.next = Infinity;
     this.changes.update((count) => count + 1);

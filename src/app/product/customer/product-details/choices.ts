@@ -1,6 +1,12 @@
 import { type Signal, computed, linkedSignal, signal } from '@angular/core';
+import { findVariantIndex } from '../../../../../common/variant.ts';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { CardProduct } from '../../../product-cards/card-actions';
+
+interface Shown {
+  product: CardProduct | null | undefined;
+  group: number;
+}
 
 /** The customer's choices on a product's page: a variant, and products of the bundle. */
 export class ProductChoices {
@@ -9,18 +15,24 @@ export class ProductChoices {
     const { groups = [] } = this.product()?.variantGroups ?? {};
     return groups.some(({ name }) => name) ? groups : [];
   });
+  /** Index of the chosen group. Returns to the first group when another product is shown. */
+  readonly currentGroupIndex = linkedSignal({
+    source: () => this.product()?.id,
+    computation: () => 0,
+  });
   /**
-   * Index of the chosen group. Returns to the first group when the product changes; `currentVariantIndex` then selects its first
-   * variant.
+   * Index of the chosen variant. The first variant of the group is selected when another product or group is shown, but not when
+   * the same product is loaded again or has new prices.
    */
-  readonly currentGroupIndex = linkedSignal({ source: () => this.product(), computation: () => 0 });
-  readonly currentVariantIndex = linkedSignal(() => {
-    const { priceList = [] } = this.product() ?? {};
-    const first = this.groups()[this.currentGroupIndex()]?.variants[0];
-    return Math.max(
-      0,
-      priceList.findIndex(({ weight }) => weight === first),
-    );
+  readonly currentVariantIndex = linkedSignal<Shown, number>({
+    source: () => ({ product: this.product(), group: this.currentGroupIndex() }),
+    computation: ({ product, group }, before) => {
+      const isSame = before?.source.product?.id === product?.id && before?.source.group === group;
+      const chosen = isSame ? before?.source.product?.priceList?.[before.value]?.weight : undefined;
+      const first = this.groups()[group]?.variants[0];
+      const found = [chosen, first].map((label) => findVariantIndex(product?.priceList, label));
+      return found.find((index) => index >= 0) ?? 0;
+    },
   });
   /** The chosen variant; undefined for a product without variants. */
   readonly row = computed<PriceListEntry | undefined>(() => {
