@@ -14,7 +14,6 @@ import {
   CardActions,
   type CardProduct,
   cardPicture,
-  getPriceListWeight,
   isBookedService,
   putCartVariantFirst,
   showPriceBasedOnType,
@@ -24,7 +23,7 @@ import { CardIconComponent } from './card-icon.component';
 import { CardNoteComponent } from './card-note.component';
 import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
-import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
+import { VariantNamePipe } from './variant-name.pipe';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
 /** A product as a row of a list or as a card of a grid. A tap opens the product, except on the card's controls. */
@@ -61,7 +60,6 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
   `,
   host: { '[class]': "listType() === 'grid' ? 'good-card' : 'row top'" },
   imports: [
-    StoredWordPipe,
     WrittenDatePipe,
     BuyControlComponent,
     CardColorsComponent,
@@ -72,6 +70,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     ImagePreloader,
     IonBadge,
     TranslatePipe,
+    VariantNamePipe,
   ],
 })
 export class GeneralFaceComponent {
@@ -100,6 +99,5 @@ export class GeneralFaceComponent {
 
   protected readonly icons = { chevronDown, heart, heartOutline, trashOutline };
   protected readonly isBookedService = isBookedService;
-  protected readonly getPriceListWeight = getPriceListWeight;
   protected readonly showPriceBasedOnType = showPriceBasedOnType;
 }

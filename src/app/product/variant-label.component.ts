@@ -4,16 +4,16 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import {
   type CardProduct,
-  getPriceListWeight,
   showPriceBasedOnType,
   variantPrice,
 } from '../product-cards/card-actions';
+import { VariantNamePipe } from '../product-cards/variant-name.pipe';
 
 /** The label of one variant in a list, with this customer's price. */
 @Component({
   selector: 'app-variant-label',
   template: `
-    <h3>{{ label() }}</h3>
+    <h3>{{ product() | variantName: index() }}</h3>
     @if (showPrice()) {
       @if (showPriceBasedOnType(product())) {
         <p class="price">
@@ -34,7 +34,7 @@ import {
       }
     }
   `,
-  imports: [ShowAmountPipe, TranslatePipe],
+  imports: [ShowAmountPipe, TranslatePipe, VariantNamePipe],
 })
 export class VariantLabelComponent {
   readonly product = input.required<CardProduct>();
@@ -42,7 +42,6 @@ export class VariantLabelComponent {
   readonly showPrice = input.required<boolean>();
 
   private readonly display = inject(ProductDisplayService);
-  protected readonly label = computed(() => getPriceListWeight(this.product(), this.index()));
   protected readonly left = computed(() =>
     this.display.showQtyLeftMsg(this.product(), this.index()),
   );

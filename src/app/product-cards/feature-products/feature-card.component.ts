@@ -3,15 +3,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { LineInCart } from '../../cart/cart-line';
 import { removeHtml } from '../../core/language/display';
 import { BuyControlComponent } from '../buy-control.component';
-import {
-  type CardProduct,
-  cardPrice,
-  getPriceListWeight,
-  showPriceBasedOnType,
-} from '../card-actions';
+import { type CardProduct, cardPrice, showPriceBasedOnType } from '../card-actions';
 import { CardNoteComponent } from '../card-note.component';
 import { CardPictureComponent } from '../card-picture.component';
 import { CardPriceComponent } from '../card-price.component';
+import { VariantNamePipe } from '../variant-name.pipe';
 
 /** The small product card of a slider. */
 @Component({
@@ -29,7 +25,9 @@ import { CardPriceComponent } from '../card-price.component';
         product().prodName
       }}</a>
     </h3>
-    <p class="fine cut one" dir="auto">{{ text() }}</p>
+    <p class="fine cut one" dir="auto">
+      {{ product().isPriceList ? (product() | variantName) : description() }}
+    </p>
     <app-card-note [product]="product()" />
     @if (hasPrice()) {
       <app-card-price [product]="product()" [inSlider]="true" />
@@ -44,6 +42,7 @@ import { CardPriceComponent } from '../card-price.component';
     CardPictureComponent,
     CardPriceComponent,
     TranslatePipe,
+    VariantNamePipe,
   ],
 })
 export class FeatureCardComponent {
@@ -60,8 +59,5 @@ export class FeatureCardComponent {
   protected readonly hasPrice = computed(
     () => this.showProductPrices() && showPriceBasedOnType(this.product()),
   );
-  protected readonly text = computed(() => {
-    const product = this.product();
-    return product.isPriceList ? getPriceListWeight(product) : removeHtml(product.prodDesc);
-  });
+  protected readonly description = computed(() => removeHtml(this.product().prodDesc));
 }

@@ -13,10 +13,10 @@ import {
   CardActions,
   type CardProduct,
   checkPdtStock,
-  getPriceListWeight,
   needsOwnScreen,
   showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
+import { VariantNamePipe } from '../../../product-cards/variant-name.pipe';
 import { WidgetsService } from '../../../widgets/widgets.service';
 
 /** Returns the price of one unit; of the first variant if the product has any. */
@@ -48,7 +48,7 @@ const canGoAlong = (product: ProductWithId): boolean =>
       display: block;
     }
   `,
-  imports: [ShowAmountPipe, TranslatePipe],
+  imports: [ShowAmountPipe, TranslatePipe, VariantNamePipe],
 })
 export class ProductBundleComponent {
   readonly offer = input.required<Product['bundleProducts']>();
@@ -63,7 +63,6 @@ export class ProductBundleComponent {
   private readonly widgets = inject(WidgetsService);
 
   protected readonly products = signal<CardProduct[]>([]);
-  protected readonly getPriceListWeight = getPriceListWeight;
   protected readonly priceOf = priceOf;
 
   constructor() {
