@@ -6,8 +6,7 @@ import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { Appointment } from './appointment';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
-import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
-import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
+import { BookingTimeComponent } from './booking-time.component';
 
 /** Shows one appointment in a list. A projected `h3` appears at the top, all other content at the end. */
 @Component({
@@ -33,7 +32,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
         <dd>{{ shown.item.price | showAmount }}</dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booking_date' | translate }}</dt>
         <dd>
-          <bdi>{{ shown.schedule.date | writtenDate }}, {{ shown.schedule.slot | showSpan }}</bdi>
+          <app-booking-time [schedule]="shown.schedule" />
         </dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booked_at' | translate }}</dt>
         <dd>{{ shown.createdAt | showDate }}</dd>
@@ -54,8 +53,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     }
   `,
   imports: [
-    ShowSpanPipe,
-    WrittenDatePipe,
+    BookingTimeComponent,
     StoredWordPipe,
     IonBadge,
     IonCard,
