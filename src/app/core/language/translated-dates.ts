@@ -165,11 +165,13 @@ function arranged(written: string, code: string): string {
   const [, day, month = 'Jan', isLong, year] =
     /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
   const [, hour, minute, half] = /(\d\d):(\d\d)\s([AP])M$/.exec(written) ?? [];
+  // "4:30 PM", but "09:30" where the day has 24 hours.
+  const isHalfDay = formatIn(code, { hour: 'numeric' }).resolvedOptions().hour12;
   const format = formatIn(code, {
     ...(weekday && { weekday: isLongDay ? 'long' : 'short' }),
     ...(day && { day: 'numeric', month: isLong ? 'long' : 'short' }),
     ...(year && { year: 'numeric' }),
-    ...(hour && { hour: '2-digit', minute: '2-digit' }),
+    ...(hour && { hour: isHalfDay ? 'numeric' : '2-digit', minute: '2-digit' }),
   });
   const moment = new Date(0);
   moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
