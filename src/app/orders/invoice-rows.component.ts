@@ -14,7 +14,12 @@ import type { StoredOrder } from './order';
       </ion-item>
     }
     @if (order().creditNote?.status === 'generated') {
-      <ion-item button detail lines="none" (click)="invoices.viewInvoice(order().creditNote?.url)">
+      <ion-item
+        button
+        detail
+        lines="none"
+        (click)="invoices.viewCreditNote(order().creditNote?.url)"
+      >
         {{ 'USER_ORDER_DETAILS.view_credit_note' | translate }}
       </ion-item>
     }
