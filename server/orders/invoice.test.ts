@@ -6,19 +6,21 @@ import type { Order } from '../records.ts';
 import { LAMP, TEA, openTestStore } from '../test-store.ts';
 import { makeInvoice } from './invoice.ts';
 
-it.each<[string, string, string[], boolean?]>([
-  ['GST', '07', ['CGST', 'SGST']],
-  ['GST', '08', ['IGST']],
-  ['VAT', '07', ['VAT']],
-  ['VAT', '07', [], false],
+it.each<[string, Partial<Order>, string[], boolean?]>([
+  ['GST', { address: { stateCode: '07' } }, ['CGST', 'SGST']],
+  ['GST', { address: { stateCode: '08' } }, ['IGST']],
+  ['GST', { storePickupObj: { charges: 0 } }, ['CGST', 'SGST']],
+  ['VAT', { address: { stateCode: '07' } }, ['VAT']],
+  ['VAT', { address: { stateCode: '07' } }, [], false],
 ])(
-  'an invoice with %s for state %s names the taxes %s',
-  async (taxType, stateCode, taxes, isGstApplicable = true) => {
+  'an invoice with %s for an order with %o names the taxes %s',
+  async (taxType, destination, taxes, isGstApplicable = true) => {
     const shop = await openTestStore();
     await shop.db.update('settings/store', { storeAddress: { stateCode: '07' } });
     await shop.db.update('payment/info', { gstNo: '1', isGstApplicable });
     await shop.db.set('settings/environment', { taxType });
-    await shop.order('o1', { address: { stateCode }, customerGstNo: '2' });
+    await shop.db.update('features/delivery', { isStorePickup: true });
+    await shop.order('o1', { address: {}, ...destination, customerGstNo: '2' });
     const order = (await shop.read<Order>('orders/o1'))!;
     const { columns, from, to } = invoiceOf(await readInvoiceContext(shop), order);
     expect(columns.slice(4, -1).map(({ name }) => name)).toEqual(taxes);
