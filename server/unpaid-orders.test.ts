@@ -62,11 +62,14 @@ const prepare = async (id = 'o1', more: object = {}) => {
   return answer.problem ?? 'none';
 };
 
-const transfer = { order: { id: 'o1' }, transfer: { mode: 'upiManual' }, amount: 130 };
+const payByTransfer = (id: string) => {
+  const transfer = { order: { id }, transfer: { mode: 'upiManual' }, amount: 130 };
+  return shop.call('payments-payByTransfer', transfer, 'meera');
+};
 const ways: Record<string, () => Promise<unknown>> = {
   'the customer pays by card': () => shop.payOnline(130, { kind: 'orders', id: 'o1' }),
   'the customer chooses cash': () => shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera'),
-  'the customer pays by transfer': () => shop.call('payments-payByTransfer', transfer, 'meera'),
+  'the customer pays by transfer': () => payByTransfer('o1'),
   'the staff confirm it': () =>
     shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Confirmed' }, 'anita'),
 };
@@ -182,9 +185,12 @@ it('lets a customer have only twenty unpaid orders that nobody has worked on', a
   const answers = await Promise.all(Array.from({ length: 25 }, (_, at) => ask(`o${at}`)));
   expect(answers.filter((answer) => answer === 'placed')).toHaveLength(20);
   expect(answers.filter((answer) => answer === 'unpaid')).toHaveLength(5);
-  const [first, second] = answers.flatMap((answer, at) => (answer === 'placed' ? [`o${at}`] : []));
-  // Neither paid orders nor those that the store works on count.
+  const [first, second, third] = answers.flatMap((answer, at) =>
+    answer === 'placed' ? [`o${at}`] : [],
+  );
+  // Neither paid orders nor those that the store works on count. A transfer that nobody has seen yet doesn't count as paid.
   await shop.payOnline(140, { kind: 'orders', id: first! });
+  expect(await payByTransfer(third!)).toEqual({ status: 'success' });
   await shop.call('orders-setStatus', { orderDocId: second, status: 'Confirmed' }, 'anita');
   expect([await ask('p1'), await ask('p2'), await ask('p3')]).toEqual([
     'placed',
@@ -197,4 +203,8 @@ it('lets a customer have only twenty unpaid orders that nobody has worked on', a
   const released = [...answers.map((_, at) => `o${at}`), 'p1', 'p2'];
   const again = await Promise.all(released.map((id) => prepare(id, { scheduledTime: '' })));
   expect(again.filter((problem) => problem !== 'none')).toEqual([{ reason: 'unpaid' }]);
+  const refused = released.find((_, at) => again[at] !== 'none')!;
+  expect(await payByTransfer(refused)).toEqual({ status: 'failed' });
+  const cash = await shop.call('payments-paymentWithCash', { id: refused }, 'meera');
+  expect(cash).toEqual({ status: 'failed' });
 });

@@ -28,7 +28,7 @@ import {
 import type { PaperNumbers } from '../papers/store-papers.ts';
 import type { User } from '../records.ts';
 import { walletBalancesOf } from '../wallet.ts';
-import { type BookingWithSeat, hasSeat, hasTooManySeats } from './seats.ts';
+import { type BookingWithSeat, hasLostSeat, hasSeat, hasTooManySeats } from './seats.ts';
 
 /** The booking or the subscription that is paid for. */
 export interface PaidRecord extends Partial<BookingRecord<Date>> {
@@ -147,6 +147,8 @@ async function preparePayment(
   if (state !== 'open' && (!isLate || completed)) return { outcome: state };
   // After the service, nobody collects cash any more.
   if (mode === 'cash' && paid.data.status === 'completed') return { outcome: 'changed' };
+  const isPaidLater = mode === 'cash' || isManualTransfer(mode);
+  if (isPaidLater && (await isBeyondLimit(host, documents, paid))) return { outcome: 'unpaid' };
 
   const before = ledger?.data ?? {};
   const price = before.price ?? paid.data.item?.price ?? paid.data.amountPayable ?? Infinity;
@@ -220,10 +222,19 @@ export const reserveSeat = (host: Host, id: string, uid: string): Promise<Paymen
     if (booking?.data.user?.id !== uid) throw permissionDenied();
     const state = await stateOf(host, documents, booking);
     if (state !== 'open') return state;
-    if (await hasTooManySeats(host, documents, 'bookings', { id, uid })) return 'unpaid';
+    if (await isBeyondLimit(host, documents, booking)) return 'unpaid';
     documents.update(booking.path, { keptAt: host.now() });
     return state;
   });
+
+/** Whether a booking has lost its seat and can't get it again, because its customer has too many others that aren't paid. */
+const isBeyondLimit = async (
+  host: Host,
+  documents: Transaction,
+  booking: Doc<PaidRecord>,
+): Promise<boolean> =>
+  hasLostSeat(host, booking as Doc<BookingWithSeat>) &&
+  hasTooManySeats(host, documents, 'bookings', { id: booking.id, uid: booking.data.user!.id });
 
 /** Returns whether the booking can be paid now. Another customer may have its seat, or another phone may have paid. */
 async function stateOf(

@@ -8,6 +8,7 @@ import type {
   ScheduleSlot,
   VendorRecord,
 } from '../../common/records.ts';
+import { isPaymentReceived } from '../../common/payment.ts';
 import { findVariant } from '../../common/variant.ts';
 import { isoDay, parseDay, weekday } from '../days.ts';
 import type { Doc, Transaction } from '../db.ts';
@@ -60,14 +61,18 @@ export async function moveBooking(
   });
 }
 
+/** Whether a booking wasn't paid in time, so that others can take its seat. */
+export const hasLostSeat = (host: Host, booking: Doc<BookingWithSeat>): boolean =>
+  booking.data.status === 'pending' && Boolean(booking.data.schedule) && !isKept(host, booking);
+
 /** Whether a booking that hasn't been paid for still has its seat, or can get it again. */
 export async function hasSeat(
   host: Host,
   documents: Transaction,
   booking: Doc<BookingWithSeat>,
 ): Promise<boolean> {
-  const { item, schedule, status } = booking.data;
-  if (status !== 'pending' || !schedule || isKept(host, booking)) return true;
+  if (!hasLostSeat(host, booking)) return true;
+  const { item, schedule } = booking.data;
   const product = await documents.get<Product>(`products/${item.id}`);
   if (!product) return false;
   const which = { ...item, but: booking.id };
@@ -185,7 +190,9 @@ export async function hasTooManySeats(
     const { payment, schedule } = booking.data;
     const day = parseDay(schedule?.date ?? '');
     const isToCome = day !== undefined && !isDayOver(day, host.now(), host.zone);
-    return booking.id !== id && isToCome && !payment?.completed && isKept(host, booking);
+    return (
+      booking.id !== id && isToCome && !isPaymentReceived({ payment }) && isKept(host, booking)
+    );
   });
   if (others.length < MAX_UNPAID) return false;
   const ledgers = await Promise.all(

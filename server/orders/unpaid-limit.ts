@@ -1,5 +1,6 @@
 // Limits what one customer can reserve without paying. Otherwise a vandal could take everything that the store offers for a day.
 import { isDayOver } from '../../common/clock.ts';
+import { isPaymentReceived } from '../../common/payment.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -10,7 +11,8 @@ export const MAX_UNPAID = 20;
 
 /**
  * Whether a customer has too many unpaid orders, besides the one with this `id`. Counts only orders that hold products or a time
- * slot, and that nobody in the store has worked on. Orders by the staff and deliveries of subscriptions don't count.
+ * slot, and that nobody in the store has worked on. A transfer counts as a payment only once the staff have seen the money. Orders
+ * by the staff and deliveries of subscriptions don't count.
  */
 export async function hasTooManyUnpaid(
   host: Host,
@@ -20,13 +22,12 @@ export async function hasTooManyUnpaid(
   const open = await documents.query<Order>('orders', {
     where: [
       ['userId', '==', uid],
-      ['payment.completed', '==', false],
       ['metaData.source', '==', 'app'],
       ['metaData.inventoryManaged', '==', true],
       ['status', 'in', ['Pending', 'Confirmed']],
     ],
   });
-  const others = open.filter((order) => order.id !== id);
+  const others = open.filter((order) => order.id !== id && !isPaymentReceived(order.data));
   if (others.length < MAX_UNPAID) return false;
   const holding = await Promise.all(
     others.map(async (order) => {
