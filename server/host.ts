@@ -29,8 +29,8 @@ export interface Files {
   write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
   /** Returns the file's download URL, the same that clients get. */
   address(path: string): Promise<string | undefined>;
-  /** Whether this is a URL of the store's own file storage, and not too long. Clients may send any value. */
-  isOwn(address: unknown): boolean;
+  /** Whether this is the URL of a picture in the store's own file storage, and not too long. Clients may send any value. */
+  isOwnPicture(address: unknown): boolean;
   delete(path: string): Promise<void>;
   /** Returns all paths that begin with the prefix. */
   list(prefix: string): Promise<string[]>;

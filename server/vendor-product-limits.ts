@@ -23,7 +23,7 @@ export function removeForeignPictures<Goods extends Shown>(
   if (!vendorId) return goods;
   const isOurs = (address: unknown) =>
     !address ||
-    files.isOwn(address) ||
+    files.isOwnPicture(address) ||
     (typeof address === 'string' && address.startsWith('assets/'));
   const isOwn = (picture?: Partial<Picture> | null) =>
     [picture?.url, picture?.mob, picture?.thumb].every(isOurs);

@@ -98,7 +98,7 @@ async function recordPayment(
     { products: [], isPlanAlone: !isBooking(path) },
     proof,
   );
-  const screenshot = host.files.isOwn(note.screenshot) ? note.screenshot : '';
+  const screenshot = host.files.isOwnPicture(note.screenshot) ? note.screenshot : '';
   return host.db.transaction(async (documents) => {
     const told = { uid, path, note: { ...note, screenshot }, proof, rules };
     const { outcome, write } = await preparePayment(host, documents, told);

@@ -15,6 +15,10 @@ const photo =
 const cloudPhoto =
   'https://firebasestorage.googleapis.com/v0/b/corner-shop.firebasestorage.app/o/1.png?alt=media';
 const drawn = 'https://example.com/v0/b/corner-shop.local/o/drawing.svg';
+/** URLs of a document that may be a picture in disguise. */
+const documents = ['forms%2Fa%2F1.rtf', '%66orms%2Fa%2F1.rtf', 'a%2F/../forms%2Fa%2F1.rtf'].map(
+  (path) => photo.replace(/feedbacks[^?]+/, path),
+);
 
 /** The payment of a new order that has to be paid first, as the server writes it. */
 const waiting = { completed: false, mode: null, details: null, status: 'pending' };
@@ -293,7 +297,9 @@ const goods = {
   sortedAt: new Date(0),
 };
 
-it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
+type Write = [uid: string, path: string, change: Fields | null, allowed: boolean];
+
+it.each<Write>([
   ['new', 'users/new', newUser, true],
   ['new', 'users/new', { ...newUser, role: 'admin' }, false],
   // Without `setFromUI`, the profile could be written again, each time with another referrer.
@@ -327,6 +333,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'users/meera', { dP: 'https://store/o/profile.png' }, false],
   ['meera', 'users/meera', { dP: cloudPhoto.replace('corner-shop.', 'another.') }, false],
   ['meera', 'users/meera', { dP: cloudPhoto }, true],
+  ...documents.map((dP): Write => ['meera', 'users/meera', { dP }, false]),
   ['meera', 'users/meera', { dP: photo }, true],
   ['meera', 'users/meera', { dP: 'assets/img/user-pic.gif' }, true],
   // The URL of the stored picture isn't allowed any more, but this write doesn't change it.

@@ -289,6 +289,7 @@ it('takes nothing from the wallet for a cancelled order, and refunds the transfe
 
 it('places a cash order once, and reserves its stock once', async () => {
   const elsewhere = 'https://example.com/v0/b/corner-shop.local/o/drawing.svg';
+  const document = 'http://localhost:4303/v0/b/corner-shop.local/o/forms%2Fmeera%2F1.rtf';
   const sent = {
     msgId: 'tap',
     userId: 'rahul',
@@ -300,7 +301,7 @@ it('places a cash order once, and reserves its stock once', async () => {
     timeline: { Delivered: {} },
     uploadedDoc: {
       name: 'List',
-      uploads: [{ url: 'data:image/jpeg;base64,AAAA' }, { url: elsewhere }],
+      uploads: [{ url: 'data:image/jpeg;base64,AAAA' }, { url: elsewhere }, { url: document }],
     },
     listOfCommentImages: { tea: ['data:image/jpeg;base64,AAAA'] },
     partialPayment: { status: true, cod: 1, online: { amount: 99, completed: true } },

@@ -91,7 +91,7 @@ export async function payByTransfer(host: Host, argument: unknown, caller: Calle
   const { screenshot = '', optionName = '', textDetails = '' } = proof;
   const transfer = {
     mode,
-    screenshot: host.files.isOwn(screenshot) ? screenshot : '',
+    screenshot: host.files.isOwnPicture(screenshot) ? screenshot : '',
     optionName: expectText(optionName, 'The name', 500),
     textDetails: expectText(textDetails, 'The text', 5000),
   };

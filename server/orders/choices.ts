@@ -119,6 +119,6 @@ export function parseDetails(sent: SubmittedOrder, zone: string, question = ''):
 export function parsePictures({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
   return expectList((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
-    .filter(({ url }) => files.isOwn(url))
+    .filter(({ url }) => files.isOwnPicture(url))
     .slice(0, maxPicturesPerOrder);
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { getStorage } from 'firebase-admin/storage';
 import type { Files } from '../../host.ts';
+import { isPicturePath } from '../picture-path.ts';
 
 type Bucket = ReturnType<ReturnType<typeof getStorage>['bucket']>;
 
@@ -47,9 +48,10 @@ export class FirebaseFiles implements Files {
     return known?.token && this.addressOf(path, known.token);
   }
 
-  isOwn(address: unknown): boolean {
+  isOwnPicture(address: unknown): boolean {
     const place = `${this.origin}/v0/b/${this.bucket.name}/o/`;
-    return typeof address === 'string' && address.length <= 2000 && address.startsWith(place);
+    if (typeof address !== 'string' || address.length > 2000) return false;
+    return address.startsWith(place) && isPicturePath(address.slice(place.length));
   }
 
   async delete(path: string): Promise<void> {

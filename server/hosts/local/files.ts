@@ -6,6 +6,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { runInTransaction } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
 import { createQueue } from '../../queue.ts';
+import { isPicturePath } from '../picture-path.ts';
 import { ownHostNames } from './names.ts';
 
 export const BUCKET = 'corner-shop.local';
@@ -132,9 +133,10 @@ export class LocalFiles implements Files {
     return file && this.addressOf(file);
   }
 
-  isOwn(address: unknown): boolean {
-    const place = `^http://${ownHostNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`;
-    return typeof address === 'string' && address.length <= 2000 && new RegExp(place).test(address);
+  isOwnPicture(address: unknown): boolean {
+    if (typeof address !== 'string' || address.length > 2000) return false;
+    const place = new RegExp(`^http://${ownHostNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`);
+    return place.test(address) && isPicturePath(address.replace(place, ''));
   }
 
   async delete(path: string): Promise<void> {
