@@ -143,6 +143,7 @@ it('says before the payment what others have bought in the meantime, and asks fo
   expect(await prepare()).toEqual({ reason: 'coupon', coupon: 'used_up' });
   await shop.db.update(coupon, { qty: 9 });
   expect(await prepare()).toEqual({ reason: 'coupon', coupon: 'already_used' });
+  expect(await payByTransfer('o1')).toEqual({ status: 'failed' });
   await shop.db.update(coupon, { perUser: 9 });
   expect(await prepare()).toEqual({ reason: 'time' });
   expect(await prepare('o1', { scheduledTime: evening })).toBe('none');

@@ -257,8 +257,12 @@ async function prepareTransfer(
   const parts = splitPayment(order.data, ledger, walletBalancesOf(user?.data), wanted, rules);
   const money = parts && (await preparePaying(documents, path, { uid, ledger, parts }));
   if (!money) return FAILED;
-  // The customer has already made the transfer, so accept it even if products are sold out by now.
+  // The customer has already made the transfer, so accept it even if products are sold out by now, or others have used up the
+  // coupon.
   const goods = await prepareMissingReservation(host, documents, order);
+  const problem =
+    goods && (await findReservationProblem(host, documents, order, { ...goods, missing: [] }));
+  if (problem?.coupon === 'already_used') return FAILED;
   if (goods && (await hasTooManyUnpaid(host, documents, { id, uid }))) return FAILED;
   // If the wallet pays less than the customer chose, the staff expect a larger transfer, whatever the client says.
   const details = { amount: Math.max(outside, parts.due) };
