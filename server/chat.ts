@@ -97,11 +97,13 @@ export async function withdrawPaymentRequests(
 ): Promise<void> {
   // Without its number, the order can't have such messages yet.
   if (!orderId) return;
-  const requests = await db.query(`chats/${userId}/messages`, {
+  const messages = await db.query(`chats/${userId}/messages`, {
     where: [
       ['orderId', '==', orderId],
       ['status', 'in', invitations],
     ],
   });
+  // If the customer has confirmed the order, that is no request.
+  const requests = messages.filter(({ data }) => data['author'] !== 'user');
   for (const { path } of requests) await db.delete(path);
 }

@@ -72,6 +72,20 @@ it.each<[string, boolean, number, Partial<Order>]>([
   expect(statuses).toEqual(isReported ? ['Pending', 'PaymentMsg'] : ['Pending']);
 });
 
+it.each<[string, () => Promise<unknown>, number, string[]]>([
+  ['cash for a new order', () => inCash(), 29, ['Pending']],
+  ['cash for an earlier order', () => inCash(), 30, ['Pending', 'Confirmed']],
+  ['a transfer for an earlier order', () => transfer(140), 30, ['Pending', 'Confirmed']],
+])('tells the staff about %s', async (_, pay, minutes, statuses) => {
+  await shop.order('o1', { autoConfirmOrder: true });
+  shop.time = new Date(shop.time.getTime() + minutes * 60_000);
+  // The phone got no response at first.
+  for (const _try of [1, 2]) await pay();
+  const told = await shop.db.query('chats/meera/messages', { orderBy: [['createdAt', 'asc']] });
+  expect(told.map(({ data }) => data['status'])).toEqual(statuses);
+  expect(told.every(({ data }) => data['author'] === 'user')).toBe(true);
+});
+
 it.each<[string, number, Partial<Order>, number]>([
   ['it is too low', 139.99, {}, 239.99],
   ['the order was cancelled in the meantime', 140, { status: 'Cancelled' }, 240],
@@ -211,6 +225,7 @@ it.each([
   expect(await wallet()).toMatchObject({ balance });
 });
 
+const inCash = () => shop.call('payments-paymentWithCash', { orderDocId: 'o1' }, 'meera');
 const transfer = (amount: number, parts: object = {}, id = 'o1') =>
   shop.call(
     'payments-payByTransfer',

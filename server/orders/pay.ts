@@ -152,7 +152,7 @@ async function takePayment(
 }
 
 /** Whether the customer pays while placing the order. The chat then needs no message about the payment besides the order's own. */
-const isPaidWhenPlaced = (order: Order, now: Date): boolean =>
+export const isPaidWhenPlaced = (order: Order, now: Date): boolean =>
   isAwaitingFirstPayment(order) &&
   order.metaData?.source !== 'manual' &&
   order.payment?.status !== 'failed' &&

@@ -1,13 +1,15 @@
 import {
   canBePrepared,
   hasEndedEarly,
+  isAwaitingFirstPayment,
   isBeingDelivered,
   isCancelledOrRejected,
   orderStatuses,
 } from '../../common/order-status.ts';
+import { isManualTransfer } from '../../common/payment.ts';
 import { isSubscriptionDelivery, needsDelivery } from '../../common/supplied-lines.ts';
 import { hideLocation, shareLocation } from '../agents.ts';
-import { withdrawPaymentRequests } from '../chat.ts';
+import { sendOrderMessage, withdrawPaymentRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
 import {
   finishPaidSubscriptions,
@@ -22,6 +24,7 @@ import { makeCreditNote } from '../orders/credit-note.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { offerToNearbyAgents, updateOffers, withdrawOffers } from '../orders/nearby-agents.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
+import { isPaidWhenPlaced } from '../orders/pay.ts';
 import { registerOrder } from '../orders/register.ts';
 import { makeResaleBill } from '../orders/resale.ts';
 import { updateRewards } from '../orders/rewards.ts';
@@ -72,6 +75,17 @@ const isToBePaid = (order?: Order) =>
 const isOpenToAgents = (order?: Order) =>
   order?.status === 'Confirmed' && !order.deliveryAgentId && needsDelivery(order);
 
+/**
+ * Whether the customer has confirmed an earlier order by choosing cash or by reporting a transfer. No message about a payment is
+ * posted for these, because the store doesn't have the money yet.
+ */
+const isConfirmedWithoutMoney = (now: Date, before?: Order, written?: Order): boolean =>
+  before !== undefined &&
+  isAwaitingFirstPayment(before) &&
+  !isPaidWhenPlaced(before, now) &&
+  written?.status === 'Confirmed' &&
+  (written.payment?.mode === 'cash' || isManualTransfer(written.payment?.mode));
+
 const status = onOrder(async (host, id, order, before, { written }) => {
   const reached = written?.status;
   if (reached && reached !== before?.status && isStatus(reached)) await noteTime(host, id, reached);
@@ -88,6 +102,8 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   const wasOnTheWay = before !== undefined && isBeingDelivered(before);
   if (isBeingDelivered(order) && !wasOnTheWay) await shareLocation(host.db, order.deliveryAgentId!);
   if (wasOnTheWay && !isBeingDelivered(order)) await hideLocation(host.db, id);
+  if (isConfirmedWithoutMoney(host.now(), before, written))
+    await sendOrderMessage(host, id, 'Confirmed', 'user');
   if (isToBePaid(before) && !isToBePaid(order)) await withdrawPaymentRequests(host, order);
 });
 
