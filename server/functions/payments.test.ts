@@ -86,6 +86,27 @@ it.each<[string, () => Promise<unknown>, number, string[]]>([
   expect(told.every(({ data }) => data['author'] === 'user')).toBe(true);
 });
 
+it('asks customers to pay again if their transfer is missing, but not if the agent still collects cash', async () => {
+  const requests = async () => {
+    const where: [string, '==', string][] = [['status', '==', 'PaymentRequest']];
+    return (await shop.db.query('chats/meera/messages', { where })).length;
+  };
+  const isMissing = () =>
+    shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: false }, 'manoj');
+  await shop.order('o1');
+  await inCash();
+  await seen();
+  await isMissing();
+  expect(await requests()).toBe(0);
+  for (const _try of [1, 2]) {
+    await transfer(140);
+    expect(await requests()).toBe(0);
+    await isMissing();
+    await isMissing();
+    expect(await requests()).toBe(1);
+  }
+});
+
 it.each<[string, number, Partial<Order>, number]>([
   ['it is too low', 139.99, {}, 239.99],
   ['the order was cancelled in the meantime', 140, { status: 'Cancelled' }, 240],

@@ -20,6 +20,7 @@ import { type Order, readFields, readSettings, type User } from '../records.ts';
 import { amountChanges } from './change.ts';
 import { checkDeliveryCode } from './delivery-code.ts';
 import { orderLedgerPath } from './order-ledger.ts';
+import { requestPayment } from './pay-request.ts';
 import { availablePaymentMethods } from './payment-rules.ts';
 import {
   moneyStepFor,
@@ -137,7 +138,22 @@ async function circumstances(host: Host, order: Order): Promise<OrderStepContext
 }
 
 /** Records whether cash or a transfer has arrived. Staff can correct this later. `otp` is the delivery code that an agent enters. */
-export const recordOrderMoney = (
+export async function recordOrderMoney(
+  host: Host,
+  id: string,
+  person: Person,
+  money: ReceivedMoney & { otp?: number },
+): Promise<StepResult> {
+  const answer = await recordMoney(host, id, person, money);
+  if (answer.status === 'done' && !money.hasCome) {
+    const { lateTransfer } = await readFields<Order>(host.db, `orders/${id}`);
+    // The customer believes that the order is paid.
+    if (lateTransfer) await requestPayment(host, id, person);
+  }
+  return answer;
+}
+
+const recordMoney = (
   host: Host,
   id: string,
   person: Person,
