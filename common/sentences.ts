@@ -12,6 +12,8 @@ const sentences = {
   noAgent: 'No delivery agent available',
   parcelCancelled:
     'Your parcel {{number}} was cancelled, because there is no delivery agent. The money is in your wallet now.',
+  transferMissing:
+    "Your transfer of {{amount}} hasn't arrived yet. If it still does, the store will use it or refund it to your wallet.",
   walletTooLow: 'Wallet balance too low',
   serviceDone: 'We have completed your request for {{service}}',
   serviceWish: 'I have sent a request for {{service}}',

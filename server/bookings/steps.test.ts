@@ -101,6 +101,21 @@ it.each<[string, (() => Promise<unknown>)[], payment: object, wallet: number]>([
   expect(await balance()).toBe(left);
 });
 
+it('tells customers that their transfer is missing, unless the booking was rejected', async () => {
+  await shop.db.set('chats/meera', { name: 'Meera' });
+  const told = async () => {
+    const messages = await shop.db.query('chats/meera/messages');
+    return messages.filter(({ data }) => String(data['message']).includes('₹500.00')).length;
+  };
+  await transfer();
+  await isMissing();
+  expect(await told()).toBe(1);
+  await transfer();
+  await reject();
+  await isMissing();
+  expect(await told()).toBe(1);
+});
+
 it("doesn't let vendors take back money that the store has received", async () => {
   await arrives();
   await expect(received('vikram', false)).rejects.toThrow('may not');

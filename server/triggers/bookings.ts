@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { BookingKind } from '../../common/booking.ts';
+import { amountOutsideApp, type BookingKind, isPayable } from '../../common/booking.ts';
 import type { PriceRow } from '../../common/line-price.ts';
+import { isManualTransfer } from '../../common/payment.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { findVariant } from '../../common/variant.ts';
@@ -16,6 +17,7 @@ import { endSubscriptionsTo } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
 import { parseDay, readableDay, readableTime } from '../days.ts';
+import { readInvoiceContext } from '../papers/invoice-context.ts';
 import type { Product } from '../records.ts';
 import type { Trigger } from './trigger.ts';
 
@@ -125,7 +127,26 @@ const changedBooking = (kind: BookingKind): Trigger => ({
   },
 });
 
+/** Tells customers in the chat that their transfer for a booking hasn't arrived, because they have to pay again. */
+const missingTransfer: Trigger = {
+  on: 'bookings/{id}',
+  async run(host, { before, written, at }) {
+    const [earlier, now] = [before?.data, written?.data] as unknown as (
+      | BookingRecord<Date>
+      | undefined
+    )[];
+    const wasTransfer = earlier?.payment?.completed && isManualTransfer(earlier.payment.mode);
+    if (!wasTransfer || !now || !isPayable(now)) return;
+    const uid = earlier.user.id;
+    if (!(await host.db.get(`chats/${uid}`))) return;
+    const { money } = await readInvoiceContext(host);
+    const message = fillSentence('transferMissing', { amount: money(amountOutsideApp(earlier)) });
+    await sendChatMessage(host, uid, `missing-${at.getTime()}-${before!.id}`, { message });
+  },
+};
+
 export const bookingTriggers: Trigger[] = [
+  missingTransfer,
   changedBooking('bookings'),
   changedBooking('appointments'),
   removedSubscription,

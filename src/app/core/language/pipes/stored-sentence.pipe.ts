@@ -13,6 +13,7 @@ const labels: Record<Sentence, Label> = {
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
   noAgent: 'PICK_AND_DROP_HISTORY.no_agent',
   parcelCancelled: 'PICK_AND_DROP_HISTORY.cancelled_msg',
+  transferMissing: 'TRANSFER.yours_is_missing_msg',
   walletTooLow: 'PICK_AND_DROP.recharge_wallet',
   serviceDone: 'SERVICES_FEATURE_SERVICE.service_complete_msg',
   serviceWish: 'SERVICES_FEATURE_SERVICE.service_submit_request_msg',
