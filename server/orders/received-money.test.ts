@@ -149,6 +149,17 @@ it.each<[string, Step[], payment: object, wallet: number]>([
   expect(await wallet()).toBe(left);
 });
 
+it('refunds a late transfer once the staff have the cash from the agent, and still knows who that is', async () => {
+  await shop.order('o1', {}, { deliveryAgentId: 'dev' });
+  const steps = new Steps('o1');
+  const names = ['transfer', 'isMissing', 'dispatch', 'payTheAgent', 'hasArrived'] as const;
+  for (const name of names) await steps[name]();
+  const heldBack = { amount: 140, cash: 140, agentId: 'dev' };
+  expect(await steps.order()).toMatchObject({ heldBack });
+  await steps.payTheStore();
+  expect(await wallet()).toBe(260);
+});
+
 it('notes in the ledger which cash went back to the customer outside the wallet', async () => {
   await shop.order('o1', {}, { deliveryAgentId: 'dev' });
   const steps = new Steps('o1');

@@ -87,8 +87,11 @@ export async function recordTransfer(
   const isLate = !isTransferUnchecked(data);
   const payment = { ...(isLate ? data.lateTransfer : data.payment)!, received: true };
   const amount = Math.max(0, roundToCents(amountOutsideApp({ ...data, payment })));
-  const received = roundToCents((account.ledger.received ?? 0) + amount);
-  documents.set(orderLedgerPath(id), { received, receivedBy: uid }, { merge: true });
+  const { ledger } = account;
+  const received = roundToCents((ledger.received ?? 0) + amount);
+  // Keep the name of an agent who still has the customer's cash.
+  const receivedBy = ledger.withAgent ? ledger.receivedBy : uid;
+  documents.set(orderLedgerPath(id), { received, receivedBy }, { merge: true });
   if (!isLate) return { payment };
   if (!takesPayment(data)) return { lateTransfer: payment };
   // A transfer has no fee.
