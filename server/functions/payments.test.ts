@@ -105,6 +105,10 @@ it('asks customers to pay again if their transfer is missing, but not if the age
     await isMissing();
     expect(await requests()).toBe(1);
   }
+  await inCash();
+  await shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true, amount: 140 }, 'manoj');
+  await isMissing();
+  expect(await requests()).toBe(0);
 });
 
 it.each<[string, number, Partial<Order>, number]>([
