@@ -100,6 +100,9 @@ const stored: Record<string, Fields> = {
   },
   'products/tea/options/new': { approved: false, status: false },
   'products/tea/options/green': { approved: true, status: false },
+  // The staff have taken this product off sale. Its vendor had switched off one option before.
+  'products/ham': { vendorId: 'vikram', approved: false, status: false },
+  'products/ham/options/smoked': { approved: true, status: false },
   'products/soap': { vendorId: 'vera', approved: true, status: true },
   'products/jam': { vendorId: 'other', approved: true, status: true },
   'products/tea/ratings/rahul': { status: 'pending', rating: 4 },
@@ -426,6 +429,8 @@ it.each<Write>([
   ['vikram', 'products/tea/options/green', { prodPrice: 5, status: true }, true],
   ['vikram', 'products/tea/options/new', { status: true }, false],
   ['vikram', 'products/tea/options/new', { approved: true }, false],
+  ['vikram', 'products/ham/options/smoked', { prodPrice: 5 }, true],
+  ['vikram', 'products/ham/options/smoked', { status: true }, false],
   ['vikram', 'products/jam', { prodPrice: 5 }, false],
   ['vikram', 'products/jam', null, false],
   // The staff have disabled this vendor.
