@@ -97,11 +97,13 @@ export default class SearchItemsPage {
   protected typeSearch(text: string, isSent = false): void {
     const isSameSearch = text && (text.startsWith(this.typed) || this.typed.startsWith(text));
     if (!isSameSearch) void this.rememberSearch();
-    this.typed = text;
     this.fireSearchQuery(text, isSent);
+    this.typed = text;
   }
 
   protected fireSearchQuery(text: string, isSent = false): void {
+    // Forget what was typed before, or the results for this text would add it to the recent searches.
+    this.typed = '';
     // Store the text in the browser's history, so that it is there again when the user comes back to this screen.
     const state = this.location.getState() as object;
     this.location.replaceState(this.location.path(), '', { ...state, searchTxt: text });
