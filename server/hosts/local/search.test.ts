@@ -51,6 +51,7 @@ test.each([
   ['a name without its hyphen', 'tshirt', ['shirt']],
   ['the plural', 'lemons', ['lemon']],
   ['a typing error', 'strawbery', ['strawberry']],
+  ['a forgotten double letter', 'croisant', ['croissant']],
   ['a code with another number', 'shirt 78', []],
   ['a character in the middle of a Chinese name', '果汁', ['juice']],
   ['an Arabic word without its vowel signs', 'قهوة', ['coffee']],
@@ -59,6 +60,7 @@ test.each([
   const names = {
     lemon: 'Lemon soda 7 kg',
     strawberry: 'Strawberries',
+    croissant: 'Croissant',
     shirt: 'T-Shirt',
     juice: '苹果汁',
     coffee: 'قَهْوَة',

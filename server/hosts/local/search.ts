@@ -100,7 +100,7 @@ const isNumber = (word: string) => /^\p{N}/u.test(word);
  * The version of the index. Increase it after a change of `entryOf` or of `splitIntoWords`: each store then creates its index
  * again.
  */
-const VERSION = 3;
+const VERSION = 4;
 
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
 const TERMS = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
@@ -273,6 +273,9 @@ const MATCHING = 'FROM search_terms WHERE search_terms MATCH ?';
 const VALUE =
   '(SELECT json_extract(record, ?) FROM search_records WHERE place = search_terms.rowid)';
 
+/** Returns a word without doubled consonants, which many people forget, as in "croisant". */
+const withoutDoubles = (word: string): string => word.replace(/([b-df-hj-np-tv-z])\1/g, '$1');
+
 function entryOf(record: SearchRecord): { terms: string; second: number } {
   const { prodName, searchKeywords, productCode, sortedAt = 0, ...others } = record as Searched;
   const variants = others.isPriceList ? [others.priceList ?? []].flat() : [];
@@ -283,11 +286,12 @@ function entryOf(record: SearchRecord): { terms: string; second: number } {
   );
   // Some people write "tshirt", others "t-shirt" or "t shirt".
   const joined = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
-  const more = [...(searchKeywords ?? []), productCode, joined, ...labels];
-  const words = splitIntoWords(more.join(' '));
+  const words = splitIntoWords([prodName, joined, ...(searchKeywords ?? []), ...labels].join(' '));
+  const code = splitIntoWords(productCode ?? '');
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
+  const terms = [...words, ...words.map(withoutDoubles), ...code, nameTerm(name), ...facets];
   return {
-    terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),
+    terms: [...new Set([...terms, EVERY_RECORD])].join(' '),
     second: Math.min(Math.max(second, 0), 2 ** 32),
   };
 }
