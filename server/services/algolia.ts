@@ -26,7 +26,8 @@ export function algolia(
       const { taskID } = await client.setSettings({
         indexName,
         indexSettings: {
-          searchableAttributes: ['prodName', 'searchKeywords', 'productCode'],
+          // The last one contains the labels of the variants, such as "1 kg".
+          searchableAttributes: ['prodName', 'searchKeywords', 'productCode', 'priceList.weight'],
           attributesForFaceting: filters.map((field) => `filterOnly(${field})`),
           attributesToHighlight: ['prodName'],
           customRanking: ['desc(sortedAt)'],

@@ -47,6 +47,8 @@ export class SearchEngineService {
     const { hits } = await this.clients.algolia({
       query: '',
       similarQuery: [product.prodName ?? '', ...(product.searchKeywords ?? [])].join(' '),
+      // Very different products have variants with the same labels.
+      restrictSearchableAttributes: ['prodName', 'searchKeywords'],
       filters: algoliaScope(await this.display.checkRegionIdForApi()),
     });
     return hits
