@@ -38,6 +38,12 @@ const isListed = ({ products, subStatus }: Pick<Order, 'products' | 'subStatus'>
   products.every(Boolean) &&
   (!subStatus || subStatus.isArchive === false);
 
+/** Returns a text without the differences in how people write order numbers: "#1014", "ORD-1014" or "ord 1014". */
+export const simplifyForSearch = (text: string): string =>
+  latinDigits(text)
+    .toLowerCase()
+    .replace(/[\s#-]/g, '');
+
 const timeOf = ({ createdAt }: Order) => toDate(createdAt)?.getTime() ?? 0;
 
 /** Whether the order has to be packed. Orders that may never be paid don't count. */
@@ -95,13 +101,10 @@ export class OrderListsService {
     return { found: numbered ? [numbered, ...found] : found, more };
   }
 
-  /** Returns the order with this number, as people write it: "1014", "#1014" or "ORD-1014". */
+  /** Returns the order with this number, with or without the store's prefix. */
   private async withNumber(text: string): Promise<StoredOrder | undefined> {
-    const prefix = this.environment.orderIdPrefix.toLowerCase();
-    const number = latinDigits(text)
-      .toLowerCase()
-      .replace(prefix, '')
-      .replace(/[\s#-]/g, '');
+    const prefix = simplifyForSearch(this.environment.orderIdPrefix);
+    const number = simplifyForSearch(text).replace(prefix, '');
     if (!/^\d+$/.test(number)) return undefined;
     const order = await this.records.getOrderDetailsWithOrderId(Number(number));
     return order && isListed(order) ? order : undefined;

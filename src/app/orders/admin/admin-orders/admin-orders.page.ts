@@ -24,7 +24,7 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { DeliveryDueComponent } from '../../delivery-due.component';
 import { type StoredOrder, isBeingDelivered, isInProgress } from '../../order';
-import { OrderListsService } from '../../order-lists.service';
+import { OrderListsService, simplifyForSearch } from '../../order-lists.service';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import {
   calcTotalQtyPerOrder,
@@ -150,8 +150,8 @@ export default class AdminOrdersPage {
   }
 
   private isWanted(...texts: string[]): boolean {
-    const wanted = this.search.text().trim().toLocaleLowerCase();
-    return texts.some((text) => `${text}`.toLocaleLowerCase().includes(wanted));
+    const wanted = simplifyForSearch(this.search.text());
+    return texts.some((text) => simplifyForSearch(`${text}`).includes(wanted));
   }
 
   private readonly numberOf = (orderId: number | null) =>
