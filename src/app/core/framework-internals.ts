@@ -1,4 +1,5 @@
-// Everything in the app that depends on undocumented parts of Angular and Ionic. When you upgrade one of them, check this file.
+// Everything in the app that depends on undocumented parts of Angular and Ionic, except for `ui/screen-readers.ts`. When you
+// upgrade one of them, check both files.
 import type { NavigationStart, Router } from '@angular/router';
 
 /** What Angular's router stores in the browser's history for each screen. */
@@ -43,6 +44,10 @@ export function interceptSwipeBack(element: Element, takeOver: () => boolean): v
     if (!takeOver()) start();
   };
 }
+
+/** Focuses an `ion-button`, which can't be focused itself. */
+export const focusButton = (button: Element): void =>
+  button.shadowRoot?.querySelector('button')?.focus();
 
 interface StencilElement extends HTMLElement {
   componentWillLoad?: () => void;

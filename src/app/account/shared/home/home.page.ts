@@ -24,6 +24,7 @@ import {
 import { latinDigits } from '../../../../../common/digits.ts';
 import { accountNumber } from '../../../../../common/phone-number.ts';
 import { ConfigService } from '../../../core/config.service';
+import { focusButton } from '../../../core/framework-internals';
 import { LabelService } from '../../../core/language/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';
 import type { SocialProvider } from '../../../core/platform/sign-in';
@@ -216,7 +217,7 @@ export default class HomePage {
    * Closes the on-screen keyboard once the code is complete, by focusing the button. With a real keyboard, Enter then submits.
    */
   removeFocus(): void {
-    this.submit().nativeElement.shadowRoot?.querySelector('button')?.focus();
+    focusButton(this.submit().nativeElement);
   }
 
   private async checkPhone(): Promise<void> {
