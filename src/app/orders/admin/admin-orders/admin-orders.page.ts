@@ -24,7 +24,8 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { DeliveryDueComponent } from '../../delivery-due.component';
 import { type StoredOrder, isBeingDelivered, isInProgress } from '../../order';
-import { OrderListsService, simplifyForSearch } from '../../order-lists.service';
+import { OrderListsService } from '../../order-lists.service';
+import { simplifyForSearch } from '../../order-number';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import {
   calcTotalQtyPerOrder,
