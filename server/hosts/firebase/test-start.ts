@@ -1,9 +1,17 @@
 // Runs once before all tests that use Cloud Firestore, and starts its emulator.
+import type { TestProject } from 'vitest/node';
 import { freePort, startFirestore } from '../../../scripts/firestore.ts';
 
-export async function setup() {
+declare module 'vitest' {
+  interface ProvidedContext {
+    firestoreAddress: string;
+  }
+}
+
+export async function setup(project: TestProject) {
   const port = await freePort();
   const firestore = await startFirestore(port);
-  process.env['FIRESTORE_EMULATOR_HOST'] = `127.0.0.1:${port}`;
+  // Don't set an environment variable here: the tests on the local server would get it too, and change the same documents.
+  project.provide('firestoreAddress', `127.0.0.1:${port}`);
   return () => void firestore.kill();
 }
