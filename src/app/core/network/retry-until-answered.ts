@@ -2,6 +2,8 @@
 export class UnansweredError extends Error {}
 
 const maxTries = 5;
+/** How often a phone tries that knows it is offline. That takes about two seconds, in which a signal often returns. */
+const maxTriesOffline = 3;
 /** How long to wait for one response, and when to stop retrying, in milliseconds. A request can get lost without an error. */
 const timeouts = { once: 15_000, inAll: 30_000 };
 
@@ -33,8 +35,8 @@ export const isTransientError = (error: unknown): boolean =>
   passing.has((error as { code?: string } | undefined)?.code ?? '');
 
 /**
- * Retries a request until the server responds, for about half a minute. The request has to be safe to repeat. `isLate` tells an
- * attempt whether it has timed out.
+ * Retries a request until the server responds, for about half a minute. Gives up sooner if the phone knows that it is offline. The
+ * request has to be safe to repeat. `isLate` tells an attempt whether it has timed out.
  */
 export async function retryUntilAnswered<T>(
   send: (isLate: () => boolean) => Promise<T>,
@@ -45,7 +47,9 @@ export async function retryUntilAnswered<T>(
       return await withTimeout(send);
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
-      if (tries === maxTries || Date.now() - begun > timeouts.inAll) {
+      // Phones can be wrong about being offline, so this only counts after a failure.
+      const most = navigator.onLine ? maxTries : maxTriesOffline;
+      if (tries >= most || Date.now() - begun > timeouts.inAll) {
         throw new UnansweredError("The server hasn't responded.", { cause });
       }
     }
