@@ -63,10 +63,14 @@ export class NearbyVendorsService {
       .sort((a, b) => a.distance! - b.distance!);
   }
 
-  /** Returns distances by road in kilometres, in the order of the destinations; empty if they can't be calculated. */
-  @logged<(number | undefined)[]>([])
+  /** Returns distances by road in kilometres, in the order of the destinations. If Google fails, they are estimated. */
   async distanceApi(origin: LatLng, destinations: LatLng[]): Promise<(number | undefined)[]> {
-    return roadDistances(origin, destinations, this.environment.mapsKey);
+    try {
+      return await roadDistances(origin, destinations, this.environment.mapsKey);
+    } catch (error) {
+      this.logger.log(error, 'nearby-vendors-service:distanceApi');
+      return roadDistances(origin, destinations, '');
+    }
   }
 
   /** Returns the location that the customer chose. */
