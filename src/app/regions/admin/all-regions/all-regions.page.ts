@@ -67,6 +67,10 @@ export default class AllRegionsPage {
   }
 
   ionViewWillEnter(): void {
+    this.load();
+  }
+
+  protected load(): void {
     void this.isMultiRegionActive.load();
     void this.list.load();
   }

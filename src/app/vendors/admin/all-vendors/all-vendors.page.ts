@@ -65,6 +65,10 @@ export default class AllVendorsPage {
   }
 
   ionViewWillEnter(): void {
+    this.load();
+  }
+
+  protected load(): void {
     void this.isMultiVendorActive.load();
     void this.vendors.load();
   }
