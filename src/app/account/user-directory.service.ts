@@ -77,7 +77,11 @@ export class UserDirectoryService {
     this.stopTotal();
     this.stopTotal = onSnapshot(
       doc(this.db, 'analytics/users'),
-      (counter) => this.total.set(counter.get('count') ?? 0),
+      { includeMetadataChanges: true },
+      (counter) => {
+        // Offline, the phone's cache has no counter, which doesn't mean that there are no users.
+        if (!counter.metadata.fromCache) this.total.set(counter.get('count') ?? 0);
+      },
       (error) => this.logger.log(error, 'user-service:getTotalUsers'),
     );
   }
