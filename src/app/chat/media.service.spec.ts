@@ -32,6 +32,8 @@ it('retries the upload of a picture under the same name until it succeeds', asyn
   vi.useFakeTimers();
   // The open chat sends the same pictures again.
   const sent = Promise.all([1, 2].map(() => media.sendPictures('meera', id, pictures)));
+  // Before the first attempt, the app loads the database client, which takes real time.
+  await expect.poll(() => store.mock.calls.length).toBe(1);
   await vi.runAllTimersAsync();
   await sent;
   vi.useRealTimers();
