@@ -35,11 +35,25 @@ export const rememberAccount = (host: Host, account: Account): Promise<string[]>
     return earlier;
   });
 
-/** Returns the accounts that a customer has deleted, the oldest first. */
-export async function findEarlierAccounts({ db, accounts }: Host, uid: string): Promise<string[]> {
+/**
+ * Remembers an account whose record doesn't exist yet. Call this before the customer gets anything that is limited for each person:
+ * they could delete the account without ever having a record.
+ */
+export async function ensureRemembered(host: Host, uid: string): Promise<void> {
+  if (await host.db.get(storedPath(uid))) return;
+  const account = await host.accounts.find(uid);
+  if (account) await rememberAccount(host, account);
+}
+
+/**
+ * Returns the customer's account and the latest of those that they have deleted. Otherwise, they could sign up again to get around a
+ * limit.
+ */
+export async function findAccountsOf({ db, accounts }: Host, uid: string): Promise<string[]> {
   const stored = await db.get<{ uids: string[] }>(storedPath(uid));
-  if (stored) return stored.data.uids;
-  // The server remembers an account when its record is created. The customer may order before that.
-  const account = await accounts.find(uid);
-  return account ? readWelcomes(db, account) : [];
+  // Customers can see prices before the server remembers their account.
+  const account = stored ? undefined : await accounts.find(uid);
+  const earlier = stored?.data.uids ?? (account ? await readWelcomes(db, account) : []);
+  // A query accepts 30 values.
+  return [uid, ...earlier.slice(-29)];
 }

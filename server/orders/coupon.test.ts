@@ -1,12 +1,17 @@
-import { expect, it } from 'vitest';
-import { TEA, openTestStore } from '../test-store.ts';
+import { beforeEach, expect, it } from 'vitest';
+import { TEA, openTestStore, type TestStore } from '../test-store.ts';
 
-it("doesn't let a customer use a coupon again after deleting their account and signing up again", async () => {
-  const shop = await openTestStore();
+const products = [{ ...TEA, quantity: 1 }];
+
+let shop: TestStore;
+beforeEach(async () => {
+  shop = await openTestStore();
   const validUpto = '2026-12-31T00:00:00Z';
   const terms = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, validUpto };
   await shop.db.set('features/coupons/codes/ten', terms);
-  const products = [{ ...TEA, quantity: 1 }];
+});
+
+it("doesn't let a customer use a coupon again after deleting their account and signing up again", async () => {
   const answers: unknown[] = [];
   for (const id of ['first', 'second', 'third']) {
     const { account } = await shop.accounts.withPhone('+919000000009');
@@ -29,4 +34,14 @@ it("doesn't let a customer use a coupon again after deleting their account and s
     await shop.settled();
   }
   expect(answers).toEqual(['none', 'none', 'none', 'none', 'already_used', 'already_used']);
+});
+
+it("also remembers who has used a coupon if the deleted account didn't have a record yet", async () => {
+  const orderWithCoupon = async (id: string) => {
+    const { account } = await shop.accounts.withPhone('+919000000009');
+    await shop.order(id, { userId: account.uid, products, couponId: 'ten' });
+    await shop.accounts.delete(account.uid);
+  };
+  await orderWithCoupon('first');
+  await expect(orderWithCoupon('second')).rejects.toThrow('already_used');
 });

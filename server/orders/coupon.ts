@@ -6,7 +6,7 @@ import type { CouponProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { findEarlierAccounts } from '../earlier-accounts.ts';
+import { findAccountsOf } from '../earlier-accounts.ts';
 import type { Line, Order } from '../records.ts';
 
 /** Whether the coupon applies to a line. An option counts as the product that it belongs to. */
@@ -39,16 +39,6 @@ interface Refusal {
 
 const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
 
-/**
- * Returns the customer's account and the latest of those that they have deleted. Otherwise they could sign up again to use a
- * coupon again.
- */
-async function accountsOf(host: Host, uid: string): Promise<string[]> {
-  if (!uid) return [uid];
-  // A query accepts 30 values.
-  return [uid, ...(await findEarlierAccounts(host, uid)).slice(-29)];
-}
-
 /** Returns whether the coupon has been used as often as possible, by all customers or by this one. */
 export async function findCouponUseProblem(
   host: Host,
@@ -59,7 +49,7 @@ export async function findCouponUseProblem(
   if (usage - (isCounted ? 1 : 0) >= qty) return 'used_up';
   const earlier = await host.db.query<Order>('orders', {
     where: [
-      ['userId', 'in', await accountsOf(host, uid)],
+      ['userId', 'in', uid ? await findAccountsOf(host, uid) : [uid]],
       ['couponId', '==', coupon],
     ],
   });
