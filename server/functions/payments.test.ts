@@ -530,6 +530,17 @@ it('lets nobody start more than ten online payments a day without completing the
   expect(await start()).toBe(10);
 });
 
+it('counts the payments that a customer has started with a deleted account', async () => {
+  const startAll = async (count: number) => {
+    const { account } = await shop.accounts.withPhone('+919000000009');
+    for (let i = 0; i < count; i++) await shop.paid(1, undefined, { uid: account.uid });
+    await shop.accounts.delete(account.uid);
+  };
+  await startAll(6);
+  await startAll(4);
+  await expect(startAll(1)).rejects.toMatchObject({ status: 'permission-denied' });
+});
+
 it("refuses a top-up above the wallet's limit, but credits one that was paid before", async () => {
   await shop.db.set('settings/wallet', { active: true, maxUserWalletAmnt: 200 });
   const paid = [await shop.paid(60), await shop.paid(60)];
