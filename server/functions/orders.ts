@@ -54,6 +54,7 @@ import {
   resultOf,
 } from '../calls/callers.ts';
 import { CallError } from '../calls/function.ts';
+import { Allowance } from '../protocol/allowance.ts';
 
 /** Returns what an order would cost now. Clients also call this without an argument, to wake the server. */
 export async function getOrderPaymentDetails(host: Host, argument: unknown, caller: Caller) {
@@ -151,10 +152,14 @@ export async function manageInventory(
   return { status: await reserveOnce(host, order.id) };
 }
 
+/** How many coupon codes that don't exist a customer can try in a day. More would let them guess codes that aren't listed. */
+const wrongCodes = new Allowance(50);
+
 /** Returns whether a coupon can be used in a checkout. */
 export async function verifyCouponCode(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord<Order & { code: string }>(argument);
   const { uid } = await expectSelf(host, caller, asked.userId);
+  if (wrongCodes.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');
   const name = expectText(asked.code ?? '', 'The code')
     .trim()
     .toUpperCase();
@@ -162,6 +167,7 @@ export async function verifyCouponCode(host: Host, argument: unknown, caller: Ca
     where: [['name', '==', name]],
     limit: 1,
   });
+  if (!coupon) wrongCodes.count(1);
   const couponId = coupon?.id;
   const [order, { agreed }] = await Promise.all([
     knownOrder(host, { ...asked, couponId }),
