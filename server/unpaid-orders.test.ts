@@ -209,3 +209,19 @@ it('lets a customer have only twenty unpaid orders that nobody has worked on', a
   const cash = await shop.call('payments-paymentWithCash', { id: refused }, 'meera');
   expect(cash).toEqual({ status: 'failed' });
 });
+
+it('counts the unpaid orders that a customer placed with a deleted account', async () => {
+  await shop.db.update('products/tea', { productQty: '99' });
+  const placeAll = async (...ids: string[]) => {
+    const { account } = await shop.accounts.withPhone('+919000000009');
+    for (const id of ids)
+      await shop.order(id, {
+        userId: account.uid,
+        autoConfirmOrder: true,
+        scheduledDate: tomorrow,
+      });
+    await shop.accounts.delete(account.uid);
+  };
+  await placeAll(...Array.from({ length: 20 }, (_, at) => `o${at}`));
+  await expect(placeAll('p1')).rejects.toThrow('"reason":"unpaid"');
+});

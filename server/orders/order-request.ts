@@ -68,8 +68,8 @@ export async function readOrderRequest(
       },
     }),
   };
-  // Customers can use some coupons only once.
-  if (choices.couponId) await ensureRemembered(host, customer);
+  // Coupons and unpaid orders are limited for each person.
+  if (!isByStaff) await ensureRemembered(host, uid);
   const wished = {
     ...parseDetails(sent, host.zone, store.custom?.name),
     ...(isQuotation && { orderType: 'quotation' }),

@@ -2,6 +2,7 @@
 import { isDayOver } from '../../common/clock.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
 import type { Transaction } from '../db.ts';
+import { findAccountsOf } from '../earlier-accounts.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
@@ -19,15 +20,21 @@ export async function hasTooManyUnpaid(
   documents: Transaction,
   { id, uid }: { id: string; uid: string },
 ): Promise<boolean> {
-  const open = await documents.query<Order>('orders', {
-    where: [
-      ['userId', '==', uid],
-      ['metaData.source', '==', 'app'],
-      ['metaData.inventoryManaged', '==', true],
-      ['status', 'in', ['Pending', 'Confirmed']],
-    ],
-  });
-  const others = open.filter((order) => order.id !== id && !isPaymentReceived(order.data));
+  const accounts = await findAccountsOf(host, uid);
+  // Query each status separately, because a query can't combine two long lists.
+  const open = await Promise.all(
+    ['Pending', 'Confirmed'].map((status) =>
+      documents.query<Order>('orders', {
+        where: [
+          ['userId', 'in', accounts],
+          ['metaData.source', '==', 'app'],
+          ['metaData.inventoryManaged', '==', true],
+          ['status', '==', status],
+        ],
+      }),
+    ),
+  );
+  const others = open.flat().filter((order) => order.id !== id && !isPaymentReceived(order.data));
   if (others.length < MAX_UNPAID) return false;
   const holding = await Promise.all(
     others.map(async (order) => {
