@@ -90,4 +90,11 @@ it("doesn't take a new variant for a renamed one that had its label before", () 
       productMergeRules,
     ),
   ).toEqual({ priceList: [variant('Medium', '29'), variant('M', '50')] });
+  // The form may also open with both variants.
+  const both = (medium: string, small: string) => ({
+    priceList: [variant('Medium', medium, ['M']), variant('M', small)],
+  });
+  expect(
+    mergeChanges(both('9', '50'), both('9', '60'), both('8', '49'), productMergeRules),
+  ).toEqual(both('8', '59'));
 });

@@ -123,13 +123,23 @@ class Entries {
     return this.byKey.get(entryKey(entry, this.rules));
   }
 
-  /** Like `find`, but also finds an entry that was renamed between the two versions, if the rules recognise it. */
-  private findRenamed(entry: unknown, isEarlier: boolean): unknown {
+  /** Whether `later`, from a newer version of this list, is `entry` under a name that it got since this version. */
+  private isRenamed(entry: unknown, later: unknown): boolean {
     const { isRenamed } = this.rules;
+    if (!isRenamed?.(later, entry)) return false;
+    // If the renamed entry was in this version already, `entry` is another one, which has taken over its earlier name.
+    const known = this.find(later);
+    return known === undefined || !isRenamed(known, entry);
+  }
+
+  /** Returns the entry of another version with the same name, or the one that was renamed between the two versions. */
+  private findIn(other: Entries, entry: unknown, isEarlier: boolean): unknown {
     const renamed =
-      isRenamed &&
-      this.all.find((one) => (isEarlier ? isRenamed(entry, one) : isRenamed(one, entry)));
-    return renamed ?? this.find(entry);
+      this.rules.isRenamed &&
+      other.all.find((one) =>
+        isEarlier ? other.isRenamed(one, entry) : this.isRenamed(entry, one),
+      );
+    return renamed ?? other.find(entry);
   }
 
   /**
@@ -137,10 +147,10 @@ class Entries {
    * entry may only be found by its position.
    */
   counterpart(entry: unknown, other: Entries, isEarlier = false): unknown {
-    const found = other.findRenamed(entry, isEarlier);
+    const found = this.findIn(other, entry, isEarlier);
     if (found !== undefined || !hasName(entry, this.rules)) return found;
     const inPlace = other.all[this.all.indexOf(entry)];
-    return inPlace === undefined || this.findRenamed(inPlace, !isEarlier) ? undefined : inPlace;
+    return inPlace === undefined || other.findIn(this, inPlace, !isEarlier) ? undefined : inPlace;
   }
 }
 
