@@ -11,6 +11,8 @@ export const simplifyForSearch = (text: string): string =>
 
 /** Returns the number of an order, typed with or without the store's prefix. Undefined if the text is something else. */
 export function parseOrderNumber(text: string, prefix: string): number | undefined {
-  const number = simplifyForSearch(text).replace(simplifyForSearch(prefix), '');
+  const typed = simplifyForSearch(text);
+  const start = simplifyForSearch(prefix);
+  const number = typed.startsWith(start) ? typed.slice(start.length) : typed;
   return /^\d+$/.test(number) ? Number(number) : undefined;
 }
