@@ -141,6 +141,7 @@ it('says before the payment what others have bought in the meantime, and asks fo
   // The released coupon and time slot are free again, also for another order of the same customer.
   await place('o2');
   expect(await prepare()).toEqual({ reason: 'coupon', coupon: 'used_up' });
+  expect(await payByTransfer('o1')).toEqual({ status: 'failed' });
   await shop.db.update(coupon, { qty: 9 });
   expect(await prepare()).toEqual({ reason: 'coupon', coupon: 'already_used' });
   expect(await payByTransfer('o1')).toEqual({ status: 'failed' });

@@ -42,11 +42,21 @@ const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: tex
 /** Returns whether the coupon has been used as often as possible, by all customers or by this one. */
 export async function findCouponUseProblem(
   host: Host,
-  { id: coupon, data: { perUser, qty, usage = 0 } }: Doc<Coupon>,
+  coupon: Doc<Coupon>,
   /** `id` is the order that is being placed or paid, and `isCounted` whether the coupon's `usage` counts it already. */
   { uid, id, isCounted = false }: { uid: string; id?: string; isCounted?: boolean },
 ): Promise<'already_used' | 'used_up' | undefined> {
+  const { qty, usage = 0 } = coupon.data;
   if (usage - (isCounted ? 1 : 0) >= qty) return 'used_up';
+  return (await hasUsedOften(host, coupon, { uid, id })) ? 'already_used' : undefined;
+}
+
+/** Whether a customer has used the coupon as often as they may, not counting the order with this `id`. */
+export async function hasUsedOften(
+  host: Host,
+  { id: coupon, data: { perUser } }: Doc<Coupon>,
+  { uid, id }: { uid: string; id?: string },
+): Promise<boolean> {
   const earlier = await host.db.query<Order>('orders', {
     where: [
       ['userId', 'in', uid ? await findAccountsOf(host, uid) : [uid]],
@@ -57,7 +67,7 @@ export async function findCouponUseProblem(
     (order) =>
       order.id !== id && !isCancelledOrRejected(order.data) && !hasNothingReserved(order.data),
   );
-  return used.length >= perUser ? 'already_used' : undefined;
+  return used.length >= perUser;
 }
 
 /** Returns why the coupon can't be used, or undefined if it can. */

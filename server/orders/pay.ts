@@ -29,6 +29,7 @@ import type { ConfirmedPayment } from '../gateways/started-payments.ts';
 import { ensureRegistered } from './register.ts';
 import {
   findReservationProblem,
+  hasReusedCoupon,
   prepareMissingReservation,
   RESERVATION_MS,
 } from './reservation.ts';
@@ -260,9 +261,7 @@ async function prepareTransfer(
   // The customer has already made the transfer, so accept it even if products are sold out by now, or others have used up the
   // coupon.
   const goods = await prepareMissingReservation(host, documents, order);
-  const problem =
-    goods && (await findReservationProblem(host, documents, order, { ...goods, missing: [] }));
-  if (problem?.coupon === 'already_used') return FAILED;
+  if (goods && (await hasReusedCoupon(host, documents, order))) return FAILED;
   if (goods && (await hasTooManyUnpaid(host, documents, { id, uid }))) return FAILED;
   // If the wallet pays less than the customer chose, the staff expect a larger transfer, whatever the client says.
   const details = { amount: Math.max(outside, parts.due) };

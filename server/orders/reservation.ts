@@ -8,7 +8,7 @@ import { type Doc, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { readCurrentDeliveryRules } from './checkout.ts';
-import { findCouponUseProblem } from './coupon.ts';
+import { findCouponUseProblem, hasUsedOften } from './coupon.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { lineNames } from './priced-order.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
@@ -101,6 +101,16 @@ export async function findReservationProblem(
   const rules = await readCurrentDeliveryRules(host, order.deliveryOption);
   const isOnTime = await isDeliveryTimeAvailable(host, documents, order, rules);
   return isOnTime ? undefined : { reason: 'time' };
+}
+
+/** Whether an order's coupon can't be used any more because its customer has used it for other orders in the meantime. */
+export async function hasReusedCoupon(
+  host: Host,
+  documents: Transaction,
+  { data: { couponId, userId: uid }, id }: Doc<Order>,
+): Promise<boolean> {
+  const coupon = await readCoupon(documents, couponId);
+  return coupon !== undefined && hasUsedOften(host, coupon, { uid, id });
 }
 
 /** Prepares to release everything that is reserved for an order. The returned function does so, and returns the ledger without it. */
