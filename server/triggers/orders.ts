@@ -84,6 +84,8 @@ const isConfirmedWithoutMoney = (now: Date, before?: Order, written?: Order): bo
   isAwaitingFirstPayment(before) &&
   !isPaidWhenPlaced(before, now) &&
   written?.status === 'Confirmed' &&
+  // A part that was paid online has a message.
+  !written.partialPayment &&
   (written.payment?.mode === 'cash' || isManualTransfer(written.payment?.mode));
 
 const status = onOrder(async (host, id, order, before, { written }) => {
