@@ -112,6 +112,17 @@ it.each([
   expect(delivered.toSorted()).toEqual(goesOn ? ['s1-1', 's2-1'] : ['s2-1']);
 });
 
+it('ends a subscription to a deleted variant also if another variant is added right after', async () => {
+  const packs = ['1 kg', '2 kg', '3 kg'].map((weight) => ({ weight, price: 90 }));
+  await shop.db.update('products/tea', { isPriceList: true, priceList: packs.slice(0, 2) });
+  await shop.subscribe('s1', {}, { variant: '1 kg' });
+  shop.background.lateBy = 0.1;
+  for (const priceList of [packs.slice(1, 2), packs.slice(1)])
+    await shop.db.update('products/tea', { priceList });
+  await shop.settled();
+  expect(await shop.read('subscriptions/s1')).toBeUndefined();
+});
+
 it.each([
   ['with a usual agent', { defaultDeliveryAgentId: 'dev' }],
   ['without one', {}],

@@ -84,13 +84,13 @@ function deletedVariants(
 const deletedProduct = (on: string): Trigger => ({
   on,
   isParallel: true,
-  async run(host, { before, after }) {
+  async run(host, { before, written, after }) {
     if (!before) return;
     if (!after) return endSubscriptionsTo(host, before.id);
-    const variants = deletedVariants(
-      before.data as unknown as Product,
-      after.data as unknown as Product,
-    );
+    if (!written) return;
+    // Check `written`, because somebody may have added other variants since.
+    const [earlier, now] = [before.data, written.data] as unknown as [Product, Product];
+    const variants = deletedVariants(earlier, now);
     if (variants.length > 0) await endSubscriptionsTo(host, before.id, variants);
   },
 });
