@@ -10,7 +10,7 @@ const goods = [
   { objectID: 'pot', prodName: 'Teapot', categories: ['home', 'kitchen'], status: false },
   { objectID: 'plain', prodName: 'Tea', categories: ['grocery'], status: true },
   { objectID: 'cafe', prodName: 'Café crème', categories: ['grocery'], status: true },
-  { objectID: 'rice', prodName: 'बासमती चावल', vendorId: 'hill farm' },
+  { objectID: 'rice', prodName: 'बासमती चावल', vendorId: 'hill farm', productCode: 4711 },
 ];
 
 async function shop(): Promise<LocalSearch> {
@@ -34,6 +34,7 @@ test.each([
   ['needs all words, in any order', 'TE assam', ['tea']],
   ['searches keywords', 'cha', ['tea']],
   ['searches the product code', 't 77', ['tea']],
+  ['accepts a product code that a vendor has stored as a number', '4711', ['rice']],
   ['does not find the middle of a word', 'pot', []],
   ['ignores accents', 'cafe creme', ['cafe']],
   ['finds other scripts', 'चाव', ['rice']],

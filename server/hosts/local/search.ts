@@ -287,7 +287,8 @@ function entryOf(record: SearchRecord): { terms: string; second: number } {
   // Some people write "tshirt", others "t-shirt" or "t shirt".
   const joined = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
   const words = splitIntoWords([prodName, joined, ...(searchKeywords ?? []), ...labels].join(' '));
-  const code = splitIntoWords(productCode ?? '');
+  // Vendors can store any value.
+  const code = splitIntoWords(String(productCode ?? ''));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   const terms = [...words, ...words.map(withoutDoubles), ...code, nameTerm(name), ...facets];
   return {
