@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { readPdf } from '../orders/test-papers.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
-import { busyFor } from '../test-busy.ts';
+import { runWithin } from '../test-speed.ts';
 
 let shop: TestStore;
 beforeEach(async () => {
@@ -220,7 +220,9 @@ it.each<[string, Partial<Order>, string?]>([
 
 it('draws an invoice with an extremely long word quickly', async () => {
   await shop.order('o1', {}, { address: { address: 'x'.repeat(10_000) } });
-  await busyFor(3000, () => shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita'));
+  await runWithin(3000, () =>
+    shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita'),
+  );
 });
 
 // Checking five years of dates for each subscription once took a minute, in which nobody else was served.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { busyFor } from '../test-busy.ts';
+import { runWithin } from '../test-speed.ts';
 import { networkOf, parseForm, parseJson } from './http.ts';
 
 const queued = Array.from(
@@ -19,7 +19,7 @@ it.each([
   ['lists', () => parseJson('['.repeat(4_000_000))],
   ['escape sequences', () => parseJson(`"${'\\n'.repeat(2_000_000)}"`)],
 ])('refuses millions of %s before parsing them takes long', async (_, read) => {
-  await busyFor(500, () => expect(read).toThrow('too many'));
+  await runWithin(500, () => expect(read).toThrow('too many'));
 });
 
 it.each([
