@@ -61,6 +61,11 @@ export default class AdminBestSellersPage {
     void this.isActive.load();
   }
 
+  protected load(): void {
+    this.products.load();
+    void this.isActive.load();
+  }
+
   protected readonly move = (id: string, sortedAt: Date): Promise<void> =>
     this.service.updateBestSellersPosition(id, sortedAt);
 
