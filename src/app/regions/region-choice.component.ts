@@ -59,7 +59,7 @@ export class RegionChoiceComponent {
   );
 
   private readonly isOffered = inject(ConfigService).environment.multiRegion;
-  /** Until then, the form can't be saved, because nobody has seen this section yet. */
+  /** Whether the section is complete. Don't save its form before, because the user hasn't seen the regions yet. */
   readonly isReady = computed(() => !this.isOffered || this.regions.value() !== undefined);
 
   constructor() {
