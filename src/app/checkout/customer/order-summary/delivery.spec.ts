@@ -130,6 +130,10 @@ it('updates the expected day if the screen stays open for days', async () => {
   time.set('2026-12-25T10:00');
   expect(choices.readTime()).toBe(true);
   expect(choices.orderFields().estimatedDeliveryTime).toBe('Friday, December 25');
+  // The screen reads the time when the app comes to the front, but tells the customer only before they order.
+  expect(choices.readTime()).toBe(true);
+  choices.choose({});
+  expect(choices.readTime()).toBe(false);
 });
 
 it.each([

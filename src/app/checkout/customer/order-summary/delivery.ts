@@ -73,6 +73,7 @@ export class DeliveryChoices {
 
   /** Empty until the customer chooses. A choice that is no longer available is replaced by the first one that is. */
   readonly chosen = signal<ChosenDelivery>({});
+  private isReplaced = false;
 
   /** The store's delivery options that serve the address. */
   readonly customDeliveryOptions = computed(() => {
@@ -189,11 +190,15 @@ export class DeliveryChoices {
     this.readTime();
   }
 
-  /** Removes deliveries for which it is too late by now. Returns whether that replaces the one that the screen showed. */
+  /**
+   * Removes deliveries for which it is too late by now. Returns whether the one that the screen showed was replaced since the last
+   * call of `choose`.
+   */
   readTime(): boolean {
     const before = JSON.stringify(this.orderFields());
     this.now.set(this.store.now());
-    return JSON.stringify(this.orderFields()) !== before;
+    this.isReplaced ||= JSON.stringify(this.orderFields()) !== before;
+    return this.isReplaced;
   }
 
   /** Whether a time slot is unavailable on the selected date. */
@@ -206,6 +211,7 @@ export class DeliveryChoices {
     this.chosen.set({ ...this.shown(), ...choice });
     // The selected time slot may not exist on the new day: store the one that is shown instead.
     this.chosen.set(this.shown());
+    this.isReplaced = false;
   }
 
   private shown(): ChosenDelivery {
