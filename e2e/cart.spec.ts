@@ -150,3 +150,16 @@ test('a customer reads the minimum order of their area once it is known, before 
     await expect(least.filter({ visible: true })).toHaveCount(0, { timeout: 3000 });
   }).toPass();
 });
+
+test('an open cart shows the new price when a deal ends', async ({ phone }) => {
+  const guest = await phone();
+  await guest.clock.install();
+  await openApp(guest);
+  await button(guest, `${en.SHOP_CATEGORIES.add_to_cart} Assam tea 250 g`).click();
+  await openCart(guest);
+  const cart = guest.locator('app-user-cart');
+  await expect(cart).toContainText('₹144.00');
+  // The deal of the sample store ends on the day after tomorrow.
+  await guest.clock.fastForward(3 * 24 * 3_600_000);
+  await expect(cart).not.toContainText('₹144.00');
+});
