@@ -30,6 +30,7 @@ export class PromoGreeting {
   private readonly shared = inject(SharedService);
 
   private picture?: string;
+  private popup?: PromoPopup;
   /** The pop-up, once its picture is loaded. */
   private ready?: PromoPopup;
   private modal?: HTMLIonModalElement;
@@ -42,8 +43,13 @@ export class PromoGreeting {
   private async prepare(): Promise<void> {
     const [popup] = await this.records.read<PromoPopup>(popupPath).catch(() => []);
     const picture = popup?.active ? popup.banner.mob || popup.banner.url : undefined;
-    if (picture === this.picture) return;
+    if (picture === this.picture) {
+      // The link may have changed. An open pop-up uses the same object, so it gets the new link too.
+      if (this.popup) Object.assign(this.popup, popup);
+      return;
+    }
     this.picture = picture;
+    this.popup = popup;
     this.ready = undefined;
     // The open pop-up is out of date: show the current one at the next visit.
     if (this.modal) this.shared.isPromoPopupViewed = false;
