@@ -84,6 +84,14 @@ export function timeOfDay(time: string): number {
   return (hour * 60 + Number(minutes)) * minuteInMs;
 }
 
+/** Shortens the times of records for reading: "08:30 PM" becomes "8:30 pm", and "09:00 AM" becomes "9 am". */
+export const shortenTimes = (written: string): string =>
+  written.replace(
+    /\b0?(\d+):(\d\d)(\s)([AP])M\b/g,
+    (_, hour, minute, blank, half) =>
+      `${hour}${minute === '00' ? '' : `:${minute}`}${blank}${half.toLowerCase()}m`,
+  );
+
 /** Returns the start and end in milliseconds after midnight. An end that isn't later than the start is on the next day. */
 export function startAndEndOf(span: TimeSpan): { start: number; end: number } {
   const [start, end] = [timeOfDay(span.start), timeOfDay(span.end)];

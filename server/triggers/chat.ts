@@ -1,5 +1,7 @@
+import { shortenTimes } from '../../common/clock.ts';
 import { notificationText } from '../../common/order-notice.ts';
 import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
+import { parseStoredSentence } from '../../common/sentences.ts';
 import { isSubscriptionDelivery } from '../../common/supplied-lines.ts';
 import { type Parcel, PARCELS } from '../bookings/parcels.ts';
 import { sendChatMessage } from '../chat.ts';
@@ -36,7 +38,9 @@ const nameOf = async (host: Host, order: Parameters<typeof orderName>[1]): Promi
 async function textOf(host: Host, message: MessageRecord): Promise<string> {
   if (message.type === 'order')
     return notificationText(await nameOf(host, message), message.status);
-  return message.message || 'Sent a picture';
+  const text = message.message || 'Sent a picture';
+  // The app does the same when it shows the chat. Leave texts that people have typed as they are.
+  return parseStoredSentence(text) ? shortenTimes(text) : text;
 }
 
 /**

@@ -170,6 +170,18 @@ it('shows order numbers with their prefix in notifications, and stores them with
   expect(await shop.read('chats/meera')).toMatchObject({ lastMessage: 'Order 1001: Dispatched' });
 });
 
+it.each([
+  ['Your booking for Haircut has been moved to 6 Mar 2026, 03:00 PM.', '6 Mar 2026, 3 pm.'],
+  ['We close at 03:00 PM.', 'at 03:00 PM.'],
+])('shows times in notifications as the chat does: %s', async (message, shown) => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  await phone('meera', 'meera');
+  await shop.db.set('chats/meera', { name: 'Meera' });
+  await shop.db.set('chats/meera/messages/m1', { type: 'txt', author: 'admin', message });
+  await shop.settled();
+  expect(send.mock.calls.map(([, { body }]) => body)).toEqual([expect.stringContaining(shown)]);
+});
+
 const at = (start: string, date = '06-03-2026') => ({ schedule: { date, slot: { start } } });
 
 it.each<[string, string, Fields, string[]]>([

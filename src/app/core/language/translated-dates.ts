@@ -1,3 +1,4 @@
+import { shortenTimes } from '../../../../common/clock.ts';
 import { language } from './language';
 
 interface OwnWords {
@@ -185,14 +186,6 @@ function arranged(written: string, code: string): string {
   return format.format(moment).replace(/(?<!,) /g, '\u00a0');
 }
 
-/** Shortens the times of records for reading: "08:30 PM" becomes "8:30 pm", and "09:00 AM" becomes "9 am". */
-const shorten = (written: string): string =>
-  written.replace(
-    /\b0?(\d+):(\d\d)(\s)([AP])M\b/g,
-    (_, hour, minute, blank, half) =>
-      `${hour}${minute === '00' ? '' : `:${minute}`}${blank}${half.toLowerCase()}m`,
-  );
-
 /**
  * Translates a text with dates, times or durations from English, as some records have it, to the app's language. Example: "19
  * Dec, 08:30 PM".
@@ -201,8 +194,8 @@ export function translateDate(written: string): string {
   const code = language();
   // Non-breaking spaces keep "10:30 am" on one line.
   const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
-  if (code === 'en') return shorten(whole);
-  if (code in ownWords) return wordByWord(shorten(whole));
+  if (code === 'en') return shortenTimes(whole);
+  if (code in ownWords) return wordByWord(shortenTimes(whole));
   const found = whole.match(dates) ?? [];
   return whole
     .split(dates)
