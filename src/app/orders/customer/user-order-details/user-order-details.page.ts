@@ -67,7 +67,7 @@ export default class UserOrderDetailsPage {
   private readonly status = inject(OrderStatusService);
   private readonly steps = inject(OrderStepService);
 
-  /** Set if the order was only just placed and may have no visible number yet. All others are opened by that number. */
+  /** Missing if the order is opened from the chat, which knows only its visible number. */
   private readonly orderDocId = routeParam('orderDocId');
   private readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;

@@ -59,8 +59,9 @@ export default class UserOrderHistoryPage {
     this.orders.stop();
   }
 
-  protected onClickViewDetails(orderId: number | null): void {
-    void this.nav.navigateForward('user-order-details', { state: { orderId } });
+  /** Opens an order. A new one has no visible number yet, so this passes its document id too. */
+  protected onClickViewDetails({ id: orderDocId, orderId }: StoredOrder): void {
+    void this.nav.navigateForward('user-order-details', { state: { orderDocId, orderId } });
   }
 
   protected onClickTrackOrder({ orderId }: StoredOrder): void {
