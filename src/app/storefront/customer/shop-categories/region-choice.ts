@@ -3,7 +3,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { exitApp } from '../../../core/platform/app';
-import { currentPosition } from '../../../core/platform/position';
+import { type LatLng, currentPosition } from '../../../core/platform/position';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
@@ -76,8 +76,7 @@ export default class RegionChoice {
     );
     if (nearest?.status !== 'success') {
       const issue = this.labels.text('SHOP_CATEGORIES.issue_in_getting_nearest_store_location');
-      const button = this.labels.text('SHARED.retry');
-      return this.shared.showAlert(issue, () => this.getNearestStoreRegion(regions), { button });
+      return this.retryRegionAlert(issue, regions);
     }
     const { deliverable, region } = nearest;
     const served = deliverable && region ? { pincode: null, vendorId: null, ...region } : null;
@@ -90,8 +89,17 @@ export default class RegionChoice {
   }
 
   private async getRegion(regions: StoredRegion[]): Promise<NearestRegion> {
-    const position = await currentPosition().catch(() => undefined);
+    const position = await this.getLocationCoordinates();
     if (!position) return { status: 'failure' };
     return this.service.getNearestStoreRegion(position, regions);
+  }
+
+  private async getLocationCoordinates(): Promise<LatLng | undefined> {
+    return currentPosition().catch(() => undefined);
+  }
+
+  private async retryRegionAlert(message: string, regions: StoredRegion[]): Promise<void> {
+    const button = this.labels.text('SHARED.retry');
+    await this.shared.showAlert(message, () => this.getNearestStoreRegion(regions), { button });
   }
 }
