@@ -79,6 +79,12 @@ it('keeps the stock of each variant if one is deleted and another renamed while 
   ]);
 });
 
+it('merges a list that contains null', () => {
+  const products = (...ids: (string | null)[]) => ({ bundleProducts: [null, ...ids] });
+  const merged = mergeChanges(products(), products('tea'), products('milk'), productMergeRules);
+  expect(merged['bundleProducts']).toEqual(expect.arrayContaining([null, 'tea', 'milk']));
+});
+
 it("doesn't take a new variant for a renamed one that had its label before", () => {
   const [opened, mine] = ['9', '30'].map((stock) => [variant('Medium', stock, ['M'])]);
   const stored = [variant('Medium', '8'), variant('M', '50')];

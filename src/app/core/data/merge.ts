@@ -126,7 +126,8 @@ class Entries {
   /** Whether `later`, from a newer version of this list, is `entry` under a name that it got since this version. */
   private isRenamed(entry: unknown, later: unknown): boolean {
     const { isRenamed } = this.rules;
-    if (!isRenamed?.(later, entry)) return false;
+    // Lists can also contain texts, or null.
+    if (!isPlainObject(entry) || !isPlainObject(later) || !isRenamed?.(later, entry)) return false;
     // If the renamed entry was in this version already, `entry` is another one, which has taken over its earlier name.
     const known = this.find(later);
     return known === undefined || !isRenamed(known, entry);
