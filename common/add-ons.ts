@@ -52,7 +52,7 @@ const isCount = (units: unknown) => Number.isInteger(units) && Number(units) > 0
  * Returns the same choices for `units` units, at current prices. Returns undefined if an option isn't offered any more, or a
  * required one is missing.
  */
-export function offeredAddOns(
+export function repriceAddOns(
   chosen: Partial<AddOns> | undefined,
   { sections = [] }: AddonTemplate,
   units: number,
@@ -61,7 +61,7 @@ export function offeredAddOns(
   const sets = Object.values(chosen?.options ?? {}).filter((set) => set.length > 0);
   const mustChoose = offered.some(({ required }) => required);
   if (sets.length === 0) return mustChoose ? undefined : { totalPrice: 0, options: {} };
-  const priced = sets.map((set) => offeredSet(set, offered));
+  const priced = sets.map((set) => repriceAddOnSet(set, offered));
   const counts = sets.map(([choice]) => choice!.quantity);
   const isForAll =
     counts.every(isCount) && counts.reduce((sum, quantity) => sum + quantity, 0) === units;
@@ -73,7 +73,7 @@ export function offeredAddOns(
   };
 }
 
-function offeredSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefined {
+function repriceAddOnSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefined {
   const [{ quantity }] = set as [AddonChoice];
   const open = [...offered];
   const found = set.map(({ section: wanted, options }): AddonChoice | undefined => {
@@ -116,7 +116,7 @@ export function staleAddOns(chosen: Partial<AddOns> = {}, template: AddonTemplat
       options.map(({ name }) => name).filter((name) => !isThere(name, section)),
     );
   const left = sets
-    .map((set) => offeredAddOns({ options: { 0: set } }, template, set[0]!.quantity))
+    .map((set) => repriceAddOns({ options: { 0: set } }, template, set[0]!.quantity))
     .filter((found) => found !== undefined);
   return {
     gone: [...new Set(gone)],

@@ -8,7 +8,7 @@ import {
   isPaymentReceived,
   isTransferExpected,
 } from './payment.ts';
-import { hasPageAccess, isOwnCustomer, type Person } from './people.ts';
+import { hasPageAccess, isHandlingOwnPurchase, type Person } from './people.ts';
 
 /** Bookings and appointments are stored in separate collections, and each has its own time slots. */
 export type BookingKind = 'bookings' | 'appointments';
@@ -131,12 +131,12 @@ interface Payable {
  * Whether the customer can still pay for the booking through a gateway, from the wallet or by transfer. That is possible even
  * after the service.
  */
-export const takesBookingPayment = ({ item, status, payment = {} }: Payable): boolean =>
+export const canBookingBePaid = ({ item, status, payment = {} }: Payable): boolean =>
   item.allowPayment === true && !payment.completed && status !== 'rejected';
 
 /** Whether the app offers the customer to pay. It doesn't if they have chosen to pay in cash. */
-export const isPayable = (booking: Payable): boolean =>
-  takesBookingPayment(booking) && booking.payment?.mode !== 'cash';
+export const isBookingPaymentOffered = (booking: Payable): boolean =>
+  canBookingBePaid(booking) && booking.payment?.mode !== 'cash';
 
 /** Returns the part of a booking that is paid in cash or by transfer, including the fee. */
 export function amountOutsideApp({ item, payment = {} }: Payable): number {
@@ -204,7 +204,7 @@ export function roleInBooking(
   person: Person,
   { user, vendor }: Pick<BookingState, 'user' | 'vendor'>,
 ): 'staff' | 'vendor' | undefined {
-  if (isOwnCustomer(person, user?.id)) return undefined;
+  if (isHandlingOwnPurchase(person, user?.id)) return undefined;
   if (hasPageAccess(person, 'booking-orders')) return 'staff';
   return person.role === 'vendor' && vendor?.id === person.uid ? 'vendor' : undefined;
 }
@@ -228,7 +228,7 @@ export function checkBookingStep(
   const worker = roleInBooking(person, isStoresMoney ? { user } : booking);
   if (!worker) {
     const isOwn =
-      isOwnCustomer(person, user?.id) && roleInBooking(person, { vendor: booking.vendor });
+      isHandlingOwnPurchase(person, user?.id) && roleInBooking(person, { vendor: booking.vendor });
     return isOwn ? 'own' : 'never';
   }
   if (task === 'noteCash') {

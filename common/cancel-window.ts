@@ -1,4 +1,4 @@
-import { isSubscriptionDelivery } from './supplied-lines.ts';
+import { isSubscriptionDelivery } from './available-lines.ts';
 
 interface Cancellable {
   orderType?: string;

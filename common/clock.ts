@@ -119,16 +119,16 @@ export interface StoreClock {
   ahead: number[];
 }
 
-const aheadIn = (zone?: string): number[] =>
+const utcOffsetsIn = (zone?: string): number[] =>
   [0, 6]
     .map((month) => Date.UTC(2026, month))
     .map((time) => (toLocalTime(new Date(time), zone) - time) / minuteInMs);
 
-export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: aheadIn(zone) });
+export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: utcOffsetsIn(zone) });
 
 /** Returns the store's time zone, or undefined if this machine's clock shows the same time. */
 export const zoneIfDifferent = (store?: StoreClock): string | undefined =>
-  store && String(store.ahead) !== String(aheadIn()) ? store.zone : undefined;
+  store && String(store.ahead) !== String(utcOffsetsIn()) ? store.zone : undefined;
 
 /** Returns a `Date` whose local methods, such as `getHours()`, show the time in a zone. */
 export function toZonedDate(zone: string | undefined, time: string | Date): Date {

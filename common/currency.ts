@@ -4,14 +4,14 @@ import { roundToCents } from './money.ts';
 const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
 const THOUSANDTHS = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
 
-function unitsIn(currency: string): number {
+function smallestUnitsIn(currency: string): number {
   const name = currency.toUpperCase();
   return WHOLE.includes(name) ? 1 : THOUSANDTHS.includes(name) ? 1000 : 100;
 }
 
 /** Rounds up: a payment that is a fraction of a yen too low wouldn't cover the order. */
 export const toSmallestUnit = (amount: number, currency: string): number =>
-  Math.ceil(roundToCents(amount * unitsIn(currency)));
+  Math.ceil(roundToCents(amount * smallestUnitsIn(currency)));
 
 export const fromSmallestUnit = (units: number, currency: string): number =>
-  units / unitsIn(currency);
+  units / smallestUnitsIn(currency);

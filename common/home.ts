@@ -48,7 +48,7 @@ export const visibleSections = ({ sections = [] }: WidgetPage, regionId: string)
   );
 
 /** Filters and sort order of a widget's subcollections, such as `widgets/{id}/products`. */
-export const widgetLists: Record<
+export const widgetListQueries: Record<
   string,
   {
     where: [field: string, operator: '==', value: unknown][];
@@ -59,7 +59,7 @@ export const widgetLists: Record<
   slides: { where: [['active', '==', true]], orderBy: [['createdAt', 'desc']] },
 };
 
-const listOf: Partial<Record<WidgetKind, keyof typeof widgetLists>> = {
+const listOf: Partial<Record<WidgetKind, keyof typeof widgetListQueries>> = {
   bannerSlider: 'slides',
   imagesBanner: 'slides',
   productCarousel: 'products',
@@ -67,7 +67,7 @@ const listOf: Partial<Record<WidgetKind, keyof typeof widgetLists>> = {
 };
 
 /** Returns the path of the records that a section reads first: the list below its widget, or else the widget itself. */
-export function firstRecordsPath({ type, widgetID }: PageSection): string {
+export function sectionRecordsPath({ type, widgetID }: PageSection): string {
   const list = listOf[type];
   return `widgets/${widgetID}${list ? `/${list}` : ''}`;
 }
@@ -86,7 +86,7 @@ export const popupPath = 'features/promoPopup';
 export const changesPath = 'settings/changes';
 
 /** The document with the home page's data, which new phones read instead of many single records. */
-export const homePath = 'settings/home';
+export const homeRecordPath = 'settings/home';
 
 /** A timestamp of the database, as the server or a client reads it. */
 type Time = Date | { toMillis(): number };
@@ -95,7 +95,7 @@ type Time = Date | { toMillis(): number };
  * Returns a marker that differs as soon as a record has changed and has to be read again. It also differs every week, because the
  * list of changes may have gaps.
  */
-export function lastChangeOf(changes: Record<string, Time>, path: string, now: Date): string {
+export function changeMarkerOf(changes: Record<string, Time>, path: string, now: Date): string {
   // Some collections have a single entry for all their records, under the collection's name.
   const time = changes[path] ?? changes[path.split('/')[0]!] ?? new Date(0);
   const week = Math.floor(now.getTime() / 6048e5);

@@ -19,8 +19,8 @@ export interface PriceSlab {
 }
 
 /** How often a subscription delivers. */
-export const planTypes = ['daily', 'weekly', 'monthly'] as const;
-export type PlanType = (typeof planTypes)[number];
+export const subscriptionIntervals = ['daily', 'weekly', 'monthly'] as const;
+export type SubscriptionInterval = (typeof subscriptionIntervals)[number];
 
 export interface CatalogPrices {
   prodPrice?: number;
@@ -31,7 +31,7 @@ export interface CatalogPrices {
   /** "showcase", "food", "booking", "appointment" or "quotation"; missing for ordinary products. */
   productType?: string;
   /** The discounts are in per cent. */
-  subscription?: { isAllowed?: boolean } & { [plan in `${PlanType}Discount`]?: number };
+  subscription?: { isAllowed?: boolean } & { [plan in `${SubscriptionInterval}Discount`]?: number };
   priceSlabs?: {
     active?: boolean;
     singleSlabs?: PriceSlab[];
@@ -86,7 +86,7 @@ export function unitPrice(
  * Returns a product as the staff sell it. One that customers need a quotation for becomes an ordinary product without a price:
  * the staff enter its price each time.
  */
-export function asSoldByStaff<Product extends CatalogPrices>(product: Product): Product {
+export function withStaffPricing<Product extends CatalogPrices>(product: Product): Product {
   if (product.productType !== 'quotation') return product;
   const noPrice = { price: 0, discountedPrice: 0 };
   return {
@@ -107,8 +107,10 @@ export function extraChargePerUnit(
   return nonNegative(charge) / (chargeAllQty ? 1 : quantity);
 }
 
-export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): number =>
-  Math.min(100, nonNegative(subscription?.[`${plan}Discount`]));
+export const subscriptionDiscount = (
+  { subscription }: CatalogPrices,
+  plan: SubscriptionInterval,
+): number => Math.min(100, nonNegative(subscription?.[`${plan}Discount`]));
 
 /**
  * Returns the price of one unit in a subscription: the list price minus the subscription's discount. It is never higher than
@@ -116,7 +118,7 @@ export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): n
  */
 export function subscriptionPrice(
   product: CatalogPrices,
-  plan: PlanType,
+  plan: SubscriptionInterval,
   { label, quantity = 1 }: { label?: string; quantity?: number },
   ...offer: [offer: PersonalOffer, isRetailer: boolean] | []
 ): { price: number; mrpPrice: number } | undefined {
@@ -124,7 +126,7 @@ export function subscriptionPrice(
   const once = unitPrice(product, quantity, label);
   if (!unit || !once) return undefined;
   const { price, mrpPrice = price } = unit;
-  const inPlan = mrpPrice - (mrpPrice * planDiscount(product, plan)) / 100;
+  const inPlan = mrpPrice - (mrpPrice * subscriptionDiscount(product, plan)) / 100;
   const [own = {}, isRetailer = false] = offer;
   return { price: Math.min(inPlan, personalPrice(once, own, isRetailer).price), mrpPrice };
 }
@@ -202,12 +204,12 @@ export function dealDiscount(
 
 /** Returns when a deal starts and ends, in the form of `toLocalTime`. A day without a time counts in full. */
 export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, end: number] => [
-  shownAt(start, 0, zone),
-  shownAt(end, dayInMs, zone),
+  combineDayAndTime(start, 0, zone),
+  combineDayAndTime(end, dayInMs, zone),
 ];
 
 /** Combines the day of `date` with the hour and minute of `time`. Returns NaN without a date, so that the deal never runs. */
-function shownAt({ date, time }: DealMoment, untimed: number, zone?: string): number {
+function combineDayAndTime({ date, time }: DealMoment, untimed: number, zone?: string): number {
   const [days, at] = [toLocalTime(date, zone), time ? toLocalTime(time, zone) : 0];
   return days - (days % dayInMs) + (time ? (at % dayInMs) - (at % 60_000) : untimed);
 }

@@ -83,7 +83,7 @@ export function lineTax(line: PricedLine, taxed: boolean): LineTax {
 }
 
 /** Returns the tax rate for delivery and other charges: the lowest rate among the products. */
-export function chargesTaxRate(lines: PricedLine[], taxed: boolean): number {
+export function taxRateForCharges(lines: PricedLine[], taxed: boolean): number {
   const rates = lines.map((line) => taxRate(line, taxed)).filter((rate) => rate > 0);
   return rates.length > 0 ? Math.min(...rates) : 0;
 }
@@ -102,7 +102,7 @@ export function calculateCharge(amount: number, rule?: ExtraCharge): number {
   return rule.maxCharge ? Math.min(charge, rule.maxCharge) : charge;
 }
 
-export function orderCharges(
+export function calculateOrderCharges(
   lines: PricedLine[],
   settings: {
     taxed: boolean;

@@ -9,7 +9,9 @@ export const notificationText = (orderId: number | string | undefined, status = 
   `Order ${orderId}: ${STATUS_TEXTS[status] ?? status}`;
 
 /** Returns the order number and the status from a line that `notificationText` has written, undefined for other texts. */
-export function readNotice(line: string): { orderId: string; status: string } | undefined {
+export function parseNotificationText(
+  line: string,
+): { orderId: string; status: string } | undefined {
   const [, orderId, text] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !text) return undefined;
   const known = Object.entries(STATUS_TEXTS).find(([, shown]) => shown === text);

@@ -1,5 +1,5 @@
 import type { Units } from './order-amounts.ts';
-import { isSubscriptionDelivery } from './supplied-lines.ts';
+import { isSubscriptionDelivery } from './available-lines.ts';
 
 /** The statuses of an order, as its timeline sorts them. */
 export const orderStatuses = [

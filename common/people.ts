@@ -30,5 +30,7 @@ export const seesPrices = (
  * Whether a user is the customer of an order or a booking, and so may not process it as staff or record its money. Administrators
  * may, because they are responsible for everything.
  */
-export const isOwnCustomer = ({ role, uid }: Person, customer: string | undefined): boolean =>
-  uid === customer && role !== 'admin';
+export const isHandlingOwnPurchase = (
+  { role, uid }: Person,
+  customer: string | undefined,
+): boolean => uid === customer && role !== 'admin';

@@ -7,7 +7,7 @@ import { latinDigits } from './digits.ts';
  * within a country: 0 in most countries, 8 in Russia. (In Italy, the 0 belongs to the number.) A number without a country code
  * gets `countryCode`; if that is empty, no country is guessed.
  */
-export async function accountNumber(typed: string, countryCode: string): Promise<string> {
+export async function parsePhoneNumber(typed: string, countryCode: string): Promise<string> {
   const digits = latinDigits(typed).replace(/[^\d+]/g, '');
   // The number may begin with the country code, but without its "+".
   const isCodeThere = countryCode !== '' && `+${digits}`.startsWith(countryCode);
@@ -23,11 +23,11 @@ export async function accountNumber(typed: string, countryCode: string): Promise
 }
 
 /** Matches country codes with one or two digits. All others have three, and no code is the beginning of another. */
-const SHORT = /^\+([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58])/;
+const SHORT_COUNTRY_CODE = /^\+([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58])/;
 
 /** Returns the country code of a complete number, such as "+49". */
 export const countryCodeOf = (phoneNo: string): string =>
-  SHORT.exec(phoneNo)?.[0] ?? phoneNo.slice(0, 4);
+  SHORT_COUNTRY_CODE.exec(phoneNo)?.[0] ?? phoneNo.slice(0, 4);
 
 export const withoutCountryCode = (phoneNo: string): string =>
   phoneNo.slice(countryCodeOf(phoneNo).length);

@@ -1,6 +1,6 @@
 // The server's responses when a client asks what an order costs, or places one.
 import type { Delivery } from './money.ts';
-import type { StepProblem } from './order-steps.ts';
+import type { OrderStepProblem } from './order-steps.ts';
 
 /** Why a coupon can't be used. The app has a text for each reason. */
 export type CouponProblem =
@@ -48,7 +48,7 @@ export interface OrderProblem {
   /** The store's own message, or the names of the products. With "address", the customer's region, if the address isn't in it. */
   text?: string;
   coupon?: CouponProblem;
-  why?: StepProblem;
+  why?: OrderStepProblem;
   /** The lowest or highest order value that is allowed. */
   amount?: number;
 }

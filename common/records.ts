@@ -518,7 +518,7 @@ export interface ParcelRecord<Time> {
 // ---- chat
 
 /** A customer's chat with the store, `chats/{uid}`. */
-export interface ThreadRecord<Time> {
+export interface ChatRecord<Time> {
   name: string;
   userPhoneNo: string;
   /** How many of the customer's messages the store hasn't read. */

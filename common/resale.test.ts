@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { resaleOrder } from './resale.ts';
+import { createResaleOrder } from './resale.ts';
 
 /** The pack as it was ordered. Since then, the staff have corrected the number of pieces. */
 const pieces = { variantType: 'pieces', weight: '6', price: 30 };
@@ -29,7 +29,7 @@ it.each([
   ],
   ['nothing was delivered', { price: 90, gst: 5, quantity: 0 }, 100, [0, 0, 0, 0, 0]],
 ])('calculates the prices of a resale: %s', (_, line, price, expected) => {
-  const { subtotal, gst, resaleAt, purchasedAt, profit } = resaleOrder(
+  const { subtotal, gst, resaleAt, purchasedAt, profit } = createResaleOrder(
     [{ gstExclusive: false, ...line }],
     [price],
   ).priceDetails;

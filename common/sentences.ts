@@ -22,23 +22,25 @@ const sentences = {
     '{{name}} is no longer sold, so your subscription has ended. The money for the remaining deliveries is in your wallet now.',
 };
 
-export type Sentence = keyof typeof sentences;
+export type SentenceKey = keyof typeof sentences;
 type Values = Record<string, string | number | undefined>;
 
 const blank = /\{\{(\w+)\}\}/g;
 
-export const fillSentence = (which: Sentence, values: Values = {}): string =>
+export const fillSentence = (which: SentenceKey, values: Values = {}): string =>
   sentences[which].replace(blank, (_, name: string) => String(values[name]));
 
-const patterns = Object.entries(sentences).map(([which, text]): [Sentence, RegExp] => [
-  which as Sentence,
+const patterns = Object.entries(sentences).map(([which, text]): [SentenceKey, RegExp] => [
+  which as SentenceKey,
   new RegExp(`^${text.replaceAll('.', '\\.').replace(blank, '(?<$1>.+)')}$`, 's'),
 ]);
 
 /**
  * Returns which sentence a text is, with the values that were filled in. Returns undefined for texts that people have written.
  */
-export function parseStoredSentence(text: string): [Sentence, Record<string, string>] | undefined {
+export function parseStoredSentence(
+  text: string,
+): [SentenceKey, Record<string, string>] | undefined {
   for (const [which, pattern] of patterns) {
     const found = pattern.exec(text);
     if (found) return [which, { ...found.groups }];

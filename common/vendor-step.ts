@@ -1,6 +1,6 @@
 import { hasEndedEarly, type OrderStatus } from './order-status.ts';
 import type { OrderStepAnswer } from './order-steps.ts';
-import { isOwnCustomer, type Person } from './people.ts';
+import { isHandlingOwnPurchase, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
 /** How far a vendor has processed a line, or all of their lines in an order. */
@@ -49,7 +49,7 @@ export function checkVendorStep(
 ): OrderStepAnswer {
   const { uid, role } = person;
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
-  if (isOwnCustomer(person, order.userId)) return 'own';
+  if (isHandlingOwnPurchase(person, order.userId)) return 'own';
   if (hasEndedEarly(order)) return order.status as OrderStatus;
   const now = vendorProgressOf(order.products, uid);
   if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';

@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { bundled } from '../server/proof/running-store.ts';
+import { bundleForBrowser } from '../server/proof/running-store.ts';
 import type { Way, attempt } from './curious.ts';
 import {
   askForCode,
@@ -24,7 +24,7 @@ const all = (attempts: Attempt[], outcome: string) =>
 
 /** Tries to access data without the app's screens. Returns the result of each attempt. */
 async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
-  await page.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
+  await page.addScriptTag({ content: await bundleForBrowser('../../e2e/curious.ts') });
   const results: string[] = [];
   for (const attempt of attempts) {
     const outcome = await page.evaluate(

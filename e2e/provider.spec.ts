@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import { type BrowserContext, expect } from '@playwright/test';
-import { FakeGateways, KEYS } from '../server/gateways/fake-gateways.ts';
+import { FAKE_GATEWAY_KEYS, FakeGateways } from '../server/gateways/fake-gateways.ts';
 import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, fixedCode, openTab, people, signIn } from './people.ts';
@@ -114,7 +114,7 @@ test("customers can pay on the gateways' own pages once the owner has set the ke
     await button(owner, en.HOME.save).click();
     await confirm(owner, text.data_saved_successfully);
   };
-  const { razorpay, stripe, paytm, paypal, cashfree } = KEYS;
+  const { razorpay, stripe, paytm, paypal, cashfree } = FAKE_GATEWAY_KEYS;
   await owner.getByLabel(text.paytm_merchant_id).fill(paytm.merchantId);
   await owner.getByLabel(text.razorpay_id).fill(razorpay.id);
   await owner.getByLabel(text.publishable_key).fill(stripe.publishableKey);

@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { bundled } from '../server/proof/running-store.ts';
+import { bundleForBrowser } from '../server/proof/running-store.ts';
 import type { attempt } from './curious.ts';
 import { button, people, signIn } from './people.ts';
 import { test } from './phones.ts';
@@ -11,7 +11,7 @@ declare const program: { attempt: typeof attempt };
 const count = 105;
 
 async function fillShelf(admin: Page): Promise<void> {
-  await admin.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
+  await admin.addScriptTag({ content: await bundleForBrowser('../../e2e/curious.ts') });
   const outcomes = await admin.evaluate((last) => {
     const jar = (n: number) => ({
       prodName: `Jar ${n}`,

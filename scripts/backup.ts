@@ -1,14 +1,15 @@
 // `npm run backup -- <folder>`: copies the store's data into a folder, even while the store is running.
 import { resolve } from 'node:path';
-import { asOwner, complain } from './owner.ts';
+import { exitWithMessage, runOwnerCommand } from './owner.ts';
 
 const [folder, ...more] = process.argv.slice(2);
-if (!folder || more.length > 0) complain('Name a folder: npm run backup -- ../backups/monday');
+if (!folder || more.length > 0)
+  exitWithMessage('Name a folder: npm run backup -- ../backups/monday');
 if (process.env['PROJECT']) {
-  complain(
+  exitWithMessage(
     'Google makes the backups of a store in the cloud: see "Disaster recovery" in Firestore.',
   );
 }
 const order = { to: resolve(folder) };
-await asOwner('backup', order, (host) => host.backUp(order.to));
+await runOwnerCommand('backup', order, (host) => host.backUp(order.to));
 console.log(`Backup finished. To start the store from it: DATA=${folder} npm start`);

@@ -12,7 +12,7 @@ import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import type { PageSection } from '../common/home.ts';
 import { chromium } from './chromium.mjs';
-import { SlowLine, SlowPhone, type SlowTab, bytesPerMs, roundTripMs } from './slow-phone.ts';
+import { SlowNetwork, SlowPhone, type SlowTab, bytesPerMs, roundTripMs } from './slow-phone.ts';
 
 /**
  * The fewest round trips of a start: one to connect and one to load, both for the page and for its program. The products load at
@@ -52,11 +52,11 @@ declare global {
 }
 
 /** Runs a store with a long list of products, and opens it on new phones. */
-export class SlowPhones {
+export class AppStartBench {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly address = `http://localhost:${this.port}`;
   private readonly slowPort = this.port + ports;
-  private readonly line = new SlowLine();
+  private readonly line = new SlowNetwork();
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
   private stop = async () => {};
 

@@ -14,7 +14,7 @@ import { reset } from '../server/hosts/local/reset.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { chromium } from './chromium.mjs';
 import { growStore } from './grown-shop.ts';
-import { SlowLine } from './slow-phone.ts';
+import { SlowNetwork } from './slow-phone.ts';
 
 interface List {
   name: string;
@@ -55,7 +55,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
     { name: 'conversations', path: 'tabs/tabs/admin-home', rows: 'app-admin-home ion-item' },
     { name: 'bookings', path: 'booking-orders', rows: 'app-booking-orders ion-card' },
     { name: 'products', path: 'admin-products', rows: 'app-product-row' },
-    { name: 'categories', path: 'admin-categories', rows: 'app-ordered-rows ion-item' },
+    { name: 'categories', path: 'admin-categories', rows: 'app-sortable-rows ion-item' },
     { name: 'sold-out products', path: 'dashboard', rows: 'app-dashboard ion-item', page: 50 },
     { name: 'subscriptions', path: 'product-subscriptions', rows: 'app-subscription-card' },
     { name: 'pincodes', path: 'delivery-settings', rows: 'app-delivery-settings app-text-field' },
@@ -82,7 +82,7 @@ export interface Opened {
 }
 
 /** Measures each list in the sample store and in the large one. */
-export async function* openLists(
+export async function* measureLists(
   app: string,
 ): AsyncGenerator<{ name: string; page: number; sample: Opened; grown: Opened }> {
   const [small, large] = [new ShopWithLists(), new ShopWithLists()];
@@ -107,7 +107,7 @@ export async function* openLists(
  * Scrolls fast through a category with thousands of products. Returns the milliseconds for the first 200 rows, and for 200 rows
  * further down.
  */
-export async function flingDown(app: string): Promise<[first: number, later: number]> {
+export async function measureScrolling(app: string): Promise<[first: number, later: number]> {
   const shop = new ShopWithLists();
   try {
     await shop.open(app, true);
@@ -141,7 +141,7 @@ const timeUntil = (page: Page, count: number): Promise<number> =>
 class ShopWithLists {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
-  private readonly line = new SlowLine();
+  private readonly line = new SlowNetwork();
   private browser?: Browser;
   private stop = async () => {};
   /** How many records each start reads, whatever list it opens. */

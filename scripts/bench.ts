@@ -7,14 +7,14 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { chromium as browsers } from '@playwright/test';
 import { LocalDb } from '../server/hosts/local/db.ts';
-import { RunningStore, bundled } from '../server/proof/running-store.ts';
+import { RunningStore, bundleForBrowser } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
-import { SlowPhones, type Start } from './bench-app.ts';
-import { flingDown, listWithTotals, openLists } from './bench-lists.ts';
-import { searchTimes } from './bench-search.ts';
+import { AppStartBench, type Start } from './bench-app.ts';
+import { listWithTotals, measureLists, measureScrolling } from './bench-lists.ts';
+import { measureSearches } from './bench-search.ts';
 import { appFolder, buildIfOld } from './build.ts';
 import { chromium } from './chromium.mjs';
-import { parseChoices } from './owner.ts';
+import { parseCommandWords } from './owner.ts';
 
 interface Figure {
   what: string;
@@ -46,7 +46,7 @@ function compared(what: string, times: number[], others: number[], aim?: number)
 /** The built app on a phone with a slow processor and a slow network. */
 async function app(): Promise<Figure[]> {
   await buildIfOld();
-  const phones = new SlowPhones();
+  const phones = new AppStartBench();
   await phones.open(appFolder);
   try {
     const [firsts, seconds]: [Start[], Start[]] = [[], []];
@@ -87,7 +87,7 @@ async function app(): Promise<Figure[]> {
 /** The longest lists of the staff and of a customer, in a large store and in the sample store. */
 async function* lists(): AsyncGenerator<Figure> {
   await buildIfOld();
-  for await (const { name, page, sample, grown } of openLists(appFolder)) {
+  for await (const { name, page, sample, grown } of measureLists(appFolder)) {
     yield compared(`${name}: until the first rows`, [grown.time], [sample.time], 3);
     yield {
       what: `${name}: records sent to open it beyond the sample shop's, against a page of ${page}`,
@@ -113,7 +113,7 @@ async function* lists(): AsyncGenerator<Figure> {
 /** Fast scrolling through a category with thousands of products. */
 async function shelf(): Promise<Figure[]> {
   await buildIfOld();
-  const [first, later] = await flingDown(appFolder);
+  const [first, later] = await measureScrolling(appFolder);
   return [
     compared('200 rows of a shelf from row 800 on, against the first', [later], [first], 1.5),
   ];
@@ -121,7 +121,7 @@ async function shelf(): Promise<Figure[]> {
 
 /** A text search, as the app's search box sends it. */
 async function search(): Promise<Figure[]> {
-  const [large, small] = await searchTimes();
+  const [large, small] = await measureSearches();
   return [compared('a product search among 100,000 against 1,000', large, small, 3)];
 }
 
@@ -194,7 +194,7 @@ async function live(): Promise<Figure[]> {
   try {
     const page = await browser.newPage();
     await page.goto(`http://127.0.0.1:${store.port + 9}`);
-    await page.addScriptTag({ content: await bundled('pace.ts') });
+    await page.addScriptTag({ content: await bundleForBrowser('pace.ts') });
     const times = await page.evaluate(`program.measureSpeed(${store.port}, 300)`);
     const { live: updates, call: calls } = times as Record<'live' | 'call', number[]>;
     return [compared('a live update against an empty function', updates, calls, 3)];
@@ -245,7 +245,7 @@ async function commits(): Promise<Figure[]> {
   }
 }
 
-for (const name of parseChoices(...Object.keys(SECTIONS))) {
+for (const name of parseCommandWords(...Object.keys(SECTIONS))) {
   for await (const { what, ratio, aim, note } of await SECTIONS[name]!()) {
     const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
     console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);

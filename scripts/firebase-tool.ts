@@ -6,7 +6,7 @@ import { OwnerError } from '../server/tool-error.ts';
 export const FIREBASE_TOOLS = 'firebase-tools@14.27.0';
 
 /** The advice for a project without a database. */
-export const noDatabase = (project: string) =>
+export const missingDatabaseAdvice = (project: string) =>
   `Switch on the database first, as "Standard edition" in the region nearest to the store: ${consoleUrl(project, 'firestore')}`;
 
 export const consoleUrl = (project: string, name: string) =>
@@ -23,7 +23,7 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
     (project) =>
       `Choose the "Blaze" plan for the project first: https://console.firebase.google.com/project/${project}/usage/details`,
   ],
-  [/Firestore API has not been used|firestore.*is disabled/i, noDatabase],
+  [/Firestore API has not been used|firestore.*is disabled/i, missingDatabaseAdvice],
   [
     /Storage has not been set up/,
     (project) => `Switch on file storage first: ${consoleUrl(project, 'storage')}`,

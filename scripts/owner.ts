@@ -3,21 +3,22 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
-import { accountNumber } from '../common/phone-number.ts';
+import { parsePhoneNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { OwnerError, expectKnown } from '../server/tool-error.ts';
-import type { Owner } from '../server/protocol/owner.ts';
-import { InUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
+import type { OwnerAccess } from '../server/protocol/owner.ts';
+import { DatabaseInUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
 
-export function complain(message: string): never {
+export function exitWithMessage(message: string): never {
   console.error(message);
   process.exit(1);
 }
 
 /** Ends the script. If the error isn't a bug, it shows only one sentence. */
-export function complainOf(error: unknown): never {
-  if (error instanceof StartError || error instanceof OwnerError) complain(error.message);
-  if (error instanceof TypeError && error.message === 'fetch failed') complain(OFFLINE_MESSAGE);
+export function exitWithError(error: unknown): never {
+  if (error instanceof StartError || error instanceof OwnerError) exitWithMessage(error.message);
+  if (error instanceof TypeError && error.message === 'fetch failed')
+    exitWithMessage(OFFLINE_MESSAGE);
   throw error;
 }
 
@@ -25,23 +26,23 @@ export const OFFLINE_MESSAGE =
   "Google can't be reached: check this computer's internet connection.";
 
 /** Ends the script if one of the words isn't known. */
-export function expectWords(words: string[], known: string[]): void {
+export function exitOnUnknownWords(words: string[], known: string[]): void {
   try {
     expectKnown(words, known);
   } catch (error) {
-    complainOf(error);
+    exitWithError(error);
   }
 }
 
 /** Returns the words after the command, which have to be known; all known words if there are none. */
-export function parseChoices(...known: string[]): string[] {
+export function parseCommandWords(...known: string[]): string[] {
   const words = process.argv.slice(2);
-  expectWords(words, known);
+  exitOnUnknownWords(words, known);
   return words.length > 0 ? words : known;
 }
 
-export async function askHere(question: string): Promise<string> {
-  if (!process.stdin.isTTY) complain('This command asks questions: run it in a terminal.');
+export async function askInTerminal(question: string): Promise<string> {
+  if (!process.stdin.isTTY) exitWithMessage('This command asks questions: run it in a terminal.');
   const input = createInterface(process.stdin, process.stdout);
   // Ctrl+C closes the input without an answer.
   const leave = () => process.exit(1);
@@ -55,7 +56,7 @@ export async function askHere(question: string): Promise<string> {
 
 /** Repeats the question until `read` accepts the answer. */
 export async function askFor(
-  ask: typeof askHere,
+  ask: typeof askInTerminal,
   question: string,
   read: (text: string) => string | Promise<string>,
 ): Promise<string> {
@@ -65,30 +66,30 @@ export async function askFor(
   }
 }
 
-export const askForNumber = (ask: typeof askHere): Promise<string> =>
+export const askForPhoneNumber = (ask: typeof askInTerminal): Promise<string> =>
   askFor(ask, 'Your phone number with country code, such as +91 90000 00009: ', (text) =>
-    accountNumber(text, ''),
+    parsePhoneNumber(text, ''),
   );
 
 /** Runs a command of the owner. If that isn't possible, ends the script with one sentence. */
-export const asOwner = <T>(...order: Parameters<typeof carryOut<T>>): Promise<T> =>
-  carryOut(...order).catch(complainOf);
+export const runOwnerCommand = <T>(...order: Parameters<typeof carryOut<T>>): Promise<T> =>
+  carryOut(...order).catch(exitWithError);
 
 /** The file with the owner's key, to the local server or to a cloud project's. */
 const ownersFile = (project?: string) =>
   join(process.env['DATA'] ?? 'data', project ? `owner.${project}` : 'owner');
 
 /** Saves the key to a cloud project's store, for all scripts on this machine. */
-export function keepOwner(project: string, owner: Owner): void {
+export function saveOwnerAccess(project: string, owner: OwnerAccess): void {
   const file = ownersFile(project);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, JSON.stringify(owner), { mode: 0o600 });
 }
 
 /** Returns undefined if this machine has no key. */
-export function ownerOf(project?: string): Owner | undefined {
+export function readOwnerAccess(project?: string): OwnerAccess | undefined {
   const file = ownersFile(project);
-  return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Owner) : undefined;
+  return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as OwnerAccess) : undefined;
 }
 
 async function carryOut<T>(
@@ -98,8 +99,8 @@ async function carryOut<T>(
 ): Promise<T> {
   const project = process.env['PROJECT'];
   if (project) {
-    const owner = ownerOf(project);
-    if (owner) return askServer(owner, name, order);
+    const owner = readOwnerAccess(project);
+    if (owner) return sendOwnerCommand(owner, name, order);
     throw new OwnerError(
       `This computer has no key to "${project}" yet. To get one, run: npm run cloud -- ${project}`,
     );
@@ -117,13 +118,17 @@ async function carryOut<T>(
     sqlite.close();
     return result;
   } catch (error) {
-    const owner = error instanceof InUseError && ownerOf();
+    const owner = error instanceof DatabaseInUseError && readOwnerAccess();
     if (!owner) throw error;
-    return askServer(owner, name, order);
+    return sendOwnerCommand(owner, name, order);
   }
 }
 
-export async function askServer<T>(owner: Owner, name: string, order: object): Promise<T> {
+export async function sendOwnerCommand<T>(
+  owner: OwnerAccess,
+  name: string,
+  order: object,
+): Promise<T> {
   const { address, key } = owner;
   const reply = await fetch(`${address}/${name}`, {
     method: 'POST',

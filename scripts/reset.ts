@@ -1,18 +1,19 @@
 // `npm run reset`: replaces all data on this machine with the sample store.
 import { resetSampleStore } from '../server/hosts/local/reset.ts';
-import { asOwner, askHere, complain, parseChoices } from './owner.ts';
+import { askInTerminal, exitWithMessage, parseCommandWords, runOwnerCommand } from './owner.ts';
 
 const reset = (order: { name?: string }) =>
-  asOwner('reset', order, (host) => resetSampleStore(host, order));
+  runOwnerCommand('reset', order, (host) => resetSampleStore(host, order));
 
-parseChoices();
-if (process.env['PROJECT']) complain('Only the sample store on this computer can be reset.');
+parseCommandWords();
+if (process.env['PROJECT']) exitWithMessage('Only the sample store on this computer can be reset.');
 const { ownName } = await reset({});
 if (ownName) {
-  if (!process.stdin.isTTY) complain(`This is your own store, "${ownName}": nothing was deleted.`);
+  if (!process.stdin.isTTY)
+    exitWithMessage(`This is your own store, "${ownName}": nothing was deleted.`);
   console.log('This deletes your own store for good, with its products, orders and customers.');
-  const name = (await askHere(`To go on, type "${ownName}": `)).trim();
-  if (name !== ownName) complain('Nothing was deleted.');
+  const name = (await askInTerminal(`To go on, type "${ownName}": `)).trim();
+  if (name !== ownName) exitWithMessage('Nothing was deleted.');
   await reset({ name });
 }
 console.log('The sample store is back.');

@@ -13,7 +13,7 @@ export const bytesPerMs = 200;
 const packet = 4000;
 
 /** Forwards ports to others, as slowly as a phone's network. */
-export class SlowLine {
+export class SlowNetwork {
   /** How many bytes the phone has loaded. */
   bytes = 0;
   /** How many of the database's records the phone has loaded. */

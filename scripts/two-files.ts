@@ -17,7 +17,7 @@ function neededBy(file: string, read: (file: string) => string, found = new Set<
   return found;
 }
 
-export async function cutInTwo(folder: string): Promise<void> {
+export async function bundleIntoTwoFiles(folder: string): Promise<void> {
   const read = (file: string) => readFileSync(join(folder, file), 'utf8');
   const files = readdirSync(folder).filter((file) => file.endsWith('.js'));
   const find = (name: string) => files.find((file) => file.startsWith(`${name}-`))!;

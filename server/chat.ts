@@ -2,8 +2,8 @@
 import { notificationText } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
 import { isManualTransfer } from '../common/payment.ts';
-import type { ThreadRecord } from '../common/records.ts';
-import { isSubscriptionDelivery } from '../common/supplied-lines.ts';
+import type { ChatRecord } from '../common/records.ts';
+import { isSubscriptionDelivery } from '../common/available-lines.ts';
 import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { type Order, readFields } from './records.ts';
@@ -22,7 +22,7 @@ export function sendChatMessage(
   return host.db.transaction(async (documents: Transaction) => {
     const path = `chats/${uid}/messages/${id}`;
     const [thread, known] = await Promise.all([
-      documents.get<ThreadRecord<Date>>(`chats/${uid}`),
+      documents.get<ChatRecord<Date>>(`chats/${uid}`),
       documents.get(path),
     ]);
     if (known) return;

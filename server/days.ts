@@ -8,14 +8,14 @@ export const isoDay = (date: Date, zone: string): string =>
   shown(date, zone).toISOString().slice(0, 10);
 
 /** Returns a day like `Thu Mar 05 2026`, which is how the days of delivery slots are stored. */
-export function dayText(date: Date, zone: string): string {
+export function timeSlotDayId(date: Date, zone: string): string {
   const [name, day, month, year] = shown(date, zone).toUTCString().replace(',', '').split(' ');
   return `${name} ${month} ${day} ${year}`;
 }
 
 /** Returns a day like `5 Mar 2026`, for people to read. */
 export function readableDay(date: Date, zone: string): string {
-  const [, month, day, year] = dayText(date, zone).split(' ');
+  const [, month, day, year] = timeSlotDayId(date, zone).split(' ');
   return `${Number(day)} ${month} ${year}`;
 }
 

@@ -39,7 +39,7 @@ export const rememberAccount = (host: Host, account: Account): Promise<string[]>
  * Remembers an account whose record doesn't exist yet. Call this before the customer gets anything that is limited for each person:
  * they could delete the account without ever having a record.
  */
-export async function ensureRemembered(host: Host, uid: string): Promise<void> {
+export async function ensureAccountRemembered(host: Host, uid: string): Promise<void> {
   if (await host.db.get(storedPath(uid))) return;
   const account = await host.accounts.find(uid);
   if (account) await rememberAccount(host, account);

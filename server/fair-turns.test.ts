@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { runFor, withoutYielding, yieldToOthers } from './fair-turns.ts';
+import { runOnBehalfOf, withoutYielding, yieldToOthers } from './fair-turns.ts';
 
 let done: string[];
 let time = 0;
@@ -19,17 +19,17 @@ const parts = (names: string, each: number) => async () => {
 
 it('gives the next turn to the person who has had the least time, and alternates between their tasks', async () => {
   await Promise.all([
-    runFor('anita', parts('a1 a2 a3', 100)),
-    runFor('anita', parts('b1 b2', 100)),
-    runFor('meera', parts('m1 m2 m3 m4', 40)),
+    runOnBehalfOf('anita', parts('a1 a2 a3', 100)),
+    runOnBehalfOf('anita', parts('b1 b2', 100)),
+    runOnBehalfOf('meera', parts('m1 m2 m3 m4', 40)),
   ]);
   expect(done.join(' ')).toBe('a1 m1 m2 m3 b1 m4 a2 b2 a3');
 });
 
 it('lets no other work run during `withoutYielding`', async () => {
   await Promise.all([
-    runFor('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
-    runFor('rahul', parts('r1', 40)),
+    runOnBehalfOf('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
+    runOnBehalfOf('rahul', parts('r1', 40)),
   ]);
   expect(done.join(' ')).toBe('d1 d2 d3 r1');
 });

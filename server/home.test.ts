@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { changesPath, homePath } from '../common/home.ts';
+import { changesPath, homeRecordPath } from '../common/home.ts';
 import type { Db, Doc, Fields } from './db.ts';
 import { updateHomeRecord } from './home.ts';
 import { TestStore, openTestStore } from './test-store.ts';
@@ -39,7 +39,7 @@ beforeEach(async () => {
   await shop.settled();
 });
 
-const text = async () => (await shop.read<{ text: string }>(homePath))!.text;
+const text = async () => (await shop.read<{ text: string }>(homeRecordPath))!.text;
 const home = async () => JSON.parse(await text());
 
 it('copies the home page as phones cache it, without hidden sections and products', async () => {

@@ -9,7 +9,7 @@ export interface Host {
   accounts: Accounts;
   push: Push;
   gateways: Record<GatewayName, Gateway>;
-  geo: Geo;
+  geocoder: Geocoder;
   search: Search;
   now(): Date;
   /** The store's time zone. Days and opening hours are in this zone. */
@@ -109,7 +109,7 @@ export interface GeocodingReply {
   }[];
 }
 
-export interface Geo {
+export interface Geocoder {
   find(address: string): Promise<GeocodingReply>;
   name(position: Position): Promise<GeocodingReply>;
   /** Returns the distance by road, in kilometres. */

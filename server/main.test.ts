@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import { openDatabase } from './database/file.ts';
-import type { Owner } from './protocol/owner.ts';
+import type { OwnerAccess } from './protocol/owner.ts';
 
 const root = join(import.meta.dirname, '..');
 const data = mkdtempSync(join(tmpdir(), 'store-'));
@@ -49,7 +49,7 @@ async function startStore(on = port): Promise<ChildProcess> {
 
 async function documents(method: string, body: object, on = port): Promise<string> {
   const place = 'v1/projects/corner-shop/databases/(default)/documents';
-  const { key } = JSON.parse(readFileSync(join(data, 'owner'), 'utf8')) as Owner;
+  const { key } = JSON.parse(readFileSync(join(data, 'owner'), 'utf8')) as OwnerAccess;
   const reply = await fetch(`http://127.0.0.1:${on + 1}/${place}:${method}`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}` },

@@ -5,14 +5,14 @@ import type { Host } from './host.ts';
 import type { User } from './records.ts';
 import type { Change } from './triggers/trigger.ts';
 
-export interface Notification {
+export interface PhoneNotification {
   title: string;
   body: string;
   /** The screen that a tap on the notification opens. */
   link?: object;
 }
 
-export async function notify(host: Host, uid: string, notice: Notification): Promise<void> {
+export async function notify(host: Host, uid: string, notice: PhoneNotification): Promise<void> {
   const user = await host.db.get<User>(`users/${uid}`);
   if (user) await send(host, user, notice);
 }
@@ -20,7 +20,7 @@ export async function notify(host: Host, uid: string, notice: Notification): Pro
 async function send(
   host: Host,
   { path, data: { deviceTokens: tokens = [] } }: Doc<User>,
-  { title, body, link }: Notification,
+  { title, body, link }: PhoneNotification,
 ): Promise<void> {
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
@@ -29,7 +29,11 @@ async function send(
 }
 
 /** Notifies the administrators, and the managers who may open `page`. */
-export async function notifyStaff(host: Host, page: string, notice: Notification): Promise<void> {
+export async function notifyStaff(
+  host: Host,
+  page: string,
+  notice: PhoneNotification,
+): Promise<void> {
   const people = await host.db.query<User>('users', {
     where: [['role', 'in', ['admin', 'manager']]],
   });

@@ -32,7 +32,7 @@ export async function rewardReferral(host: Host, friend: string, user: User): Pr
 }
 
 /** Prepares the inviter's reward if it is a percentage of the friend's first paid order. Returns undefined if there is none. */
-export async function prepareInvitation(
+export async function prepareInviterReward(
   host: Host,
   documents: Transaction,
   friend: string,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { TestHost } from './hosts/local/test-host.ts';
 import { createMissingRecords } from './owner.ts';
-import { firstRecords } from './seed/first.ts';
+import { createInitialRecords } from './seed/first.ts';
 import { Calendar } from './seed/sample.ts';
 import { giveRole } from './roles.ts';
 
@@ -56,7 +56,7 @@ test("makes the user who verifies the owner's number administrator, and keeps ex
   const calendar = new Calendar(host.now(), host.zone);
   await createMissingRecords(
     host,
-    await firstRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }),
+    await createInitialRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }),
   );
   expect((await host.db.get('settings/store'))!.data).toMatchObject({ storeName: 'Hill Grocery' });
   expect((await host.db.get('settings/states'))!.data['codes']).toHaveLength(36);

@@ -3,19 +3,19 @@ import type { Db, Doc, Fields } from './db.ts';
 export type SearchRecord = Fields & { objectID: string };
 
 /** The regions of every category, subcategory and brand, by its ID. */
-export type PlaceRegions = Map<string, string[]>;
+export type CatalogueRegions = Map<string, string[]>;
 
 interface Place {
   regionId?: string[];
 }
 
 /** Reads the regions of all categories and brands. A subcategory has those of its category. */
-export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
+export async function readCatalogueRegions(db: Db): Promise<CatalogueRegions> {
   const [categories, brands] = await Promise.all([
     db.query<Place>('categories'),
     db.query<Place>('brands'),
   ]);
-  const regions: PlaceRegions = new Map(
+  const regions: CatalogueRegions = new Map(
     [...categories, ...brands].map(({ id, data }) => [id, data.regionId ?? []]),
   );
   await Promise.all(
@@ -29,11 +29,11 @@ export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
 }
 
 /** Reads the regions of one product's categories and brands, if possible without reading all others. */
-export async function regionsAround(
+export async function readProductRegions(
   db: Db,
   { categories = [], brands = [] }: Belongings,
-): Promise<PlaceRegions> {
-  const regions: PlaceRegions = new Map();
+): Promise<CatalogueRegions> {
+  const regions: CatalogueRegions = new Map();
   const read = async (path: string) => {
     const place = await db.get<Place>(path);
     if (place) regions.set(place.id, place.data.regionId ?? []);
@@ -49,7 +49,7 @@ export async function regionsAround(
       parents.map((parent) => db.get(`categories/${parent}/subcategories/${id}`)),
     );
     const parent = parents[found.findIndex(Boolean)];
-    if (!parent) return readPlaceRegions(db);
+    if (!parent) return readCatalogueRegions(db);
     regions.set(id, regions.get(parent)!);
   }
   return regions;
@@ -64,7 +64,10 @@ interface Belongings {
  * Returns what the search engines store for a product, or for an option (`products/{parent}/options/{id}`). Without `regions`,
  * the regions that the engine has stay as they are.
  */
-export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): SearchRecord {
+export function createSearchRecord(
+  { id, path, data }: Doc,
+  regions?: CatalogueRegions,
+): SearchRecord {
   const [, product, below] = path.split('/');
   const regionsOf = (places: unknown) => [
     ...new Set(
@@ -97,10 +100,10 @@ const traitsOf = (filters: unknown): string[] =>
   );
 
 /** Returns the search records of these products and of all their options. */
-export async function searchRecordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {
+export async function createSearchRecords(db: Db, products: Doc[]): Promise<SearchRecord[]> {
   const options = await Promise.all(products.map((product) => readOptions(db, product)));
-  const regions = await readPlaceRegions(db);
-  return [...products, ...options.flat()].map((document) => searchRecord(document, regions));
+  const regions = await readCatalogueRegions(db);
+  return [...products, ...options.flat()].map((document) => createSearchRecord(document, regions));
 }
 
 /** Returns a product's options. Queries only if the product says that it has some. */

@@ -1,7 +1,7 @@
 // The terms of a subscription, as stored in the order line that it is bought with, and the record that the server creates from
 // them.
 import type { AddOns } from '../common/add-ons.ts';
-import { planTypes } from '../common/line-price.ts';
+import { subscriptionIntervals } from '../common/line-price.ts';
 import { roundToCents } from '../common/money.ts';
 import { dayInMs, fromLocalTime, startOfDay, toLocalTime, weekdays } from '../common/clock.ts';
 import {
@@ -35,7 +35,7 @@ const monthDays = Array.from({ length: 31 }, (_, day) => String(day + 1).padStar
 
 /** Returns the terms that the customer chose, without any other fields that the phone has sent. */
 export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): SubscriptionTerms {
-  const type = planTypes.find((one) => one === subData['type']) ?? 'daily';
+  const type = subscriptionIntervals.find((one) => one === subData['type']) ?? 'daily';
   const count = (field: string) => Math.trunc(Number(subData[field]) || 0);
   const days = (field: string, known: string[]) => {
     const sent = subData[field];
@@ -129,7 +129,10 @@ export const deliveryDatesOf = (
 ): Date[] => noonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
 
 /** Returns the add-ons of one delivery, given those of all deliveries. */
-const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({
+const addOnsOfOneDelivery = (
+  { options = {}, totalPrice = 0 }: Partial<AddOns>,
+  deliveries: number,
+): AddOns => ({
   totalPrice: totalPrice / deliveries,
   options: Object.fromEntries(
     Object.entries(options).map(([position, set]) => [
@@ -171,7 +174,7 @@ export function createSubscription(
       gst: gst ?? 0,
       vendorId: vendorId ?? '',
     },
-    ...(addOns && { addOns: forOne(addOns, terms.totalDeliveries) }),
+    ...(addOns && { addOns: addOnsOfOneDelivery(addOns, terms.totalDeliveries) }),
     amountPayable: roundToCents(price),
     active: true,
     address: address ?? null,

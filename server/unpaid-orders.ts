@@ -7,7 +7,7 @@ import type { Order } from './records.ts';
 import { forEachLoggingErrors } from './people.ts';
 import { CHECKS_AT_ONCE, settleOpenPayments } from './settle-payments.ts';
 import { type OrderLedger, orderLedgerPath } from './orders/order-ledger.ts';
-import { RESERVATION_MS, prepareRelease } from './orders/reservation.ts';
+import { RESERVATION_MS, prepareReservationRelease } from './orders/reservation.ts';
 
 /**
  * Releases the products, the time slots and the coupons of all orders that have waited too long for their first payment. If a
@@ -39,7 +39,7 @@ async function releaseIfUnpaid(host: Host, { id, data: { createdAt, userId } }: 
     ]);
     if (!order || !isAwaitingFirstPayment(order.data) || !isOver(ledger?.data)) return;
     const held = ledger?.data ?? {};
-    const release = await prepareRelease(documents, order, held);
+    const release = await prepareReservationRelease(documents, order, held);
     documents.set(path, { ...release(held) });
   });
 }

@@ -17,10 +17,10 @@ interface Shown extends Pick<Product, 'priceList' | 'vendorId'> {
  */
 export function removeForeignPictures<Goods extends Shown>(
   { files }: Pick<Host, 'files'>,
-  goods: Goods,
+  product: Goods,
 ) {
-  const { additionalInfo, priceList, vendorId } = goods;
-  if (!vendorId) return goods;
+  const { additionalInfo, priceList, vendorId } = product;
+  if (!vendorId) return product;
   const isOurs = (address: unknown) =>
     !address ||
     files.isOwnPicture(address) ||
@@ -34,7 +34,7 @@ export function removeForeignPictures<Goods extends Shown>(
     );
   const hasForeignChart = !isOwn(additionalInfo?.sizeChart?.img);
   return {
-    ...goods,
+    ...product,
     ...(rows && { priceList: rows }),
     ...(hasForeignChart && { additionalInfo: { ...additionalInfo, sizeChart: null } }),
   };
@@ -46,9 +46,9 @@ const LONGEST_TEXT = 5000;
 const LONGEST_RECORD = 150_000;
 
 /** Returns the known fields without overlong texts. If the record is still too long, drops its longest fields. */
-export function limitFields(goods: Fields): Fields {
+export function limitFields(product: Fields): Fields {
   let room = LONGEST_RECORD;
-  const kept = Object.entries(goods)
+  const kept = Object.entries(product)
     .filter(([field]) => Object.hasOwn(productFields, field))
     .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
     .filter(
@@ -61,15 +61,15 @@ export function limitFields(goods: Fields): Fields {
 }
 
 /** Removes from a product or an option what its vendor may not put there. */
-export const limitVendorProduct = (host: Host, path: string): Promise<void> =>
+export const cleanVendorProduct = (host: Host, path: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const goods = await documents.get<Shown>(path);
-    if (!goods?.data.vendorId) return;
-    const { additionalInfo, priceList } = removeForeignPictures(host, goods.data);
+    const product = await documents.get<Shown>(path);
+    if (!product?.data.vendorId) return;
+    const { additionalInfo, priceList } = removeForeignPictures(host, product.data);
     const changes = Object.entries({ additionalInfo, priceList }).filter(
-      ([field, value]) => !isDeepStrictEqual(value, goods.data[field as keyof Shown]),
+      ([field, value]) => !isDeepStrictEqual(value, product.data[field as keyof Shown]),
     );
-    const seen = { ...goods.data, ...(Object.fromEntries(changes) as Fields) };
+    const seen = { ...product.data, ...(Object.fromEntries(changes) as Fields) };
     const kept = limitFields(seen);
     if (changes.length > 0 || Object.keys(kept).length < Object.keys(seen).length)
       documents.set(path, kept);

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import { includedTax } from '../../common/money.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { ledgerPath, totalHeld } from '../ledger.ts';
-import { addUpPapers, readPdf } from '../orders/test-papers.ts';
+import { addUpBills, readPdf } from '../orders/test-bills.ts';
 import { openTestStore } from '../test-store.ts';
-import type { PaidLedger } from './payment.ts';
+import type { PayableRecordLedger } from './payment.ts';
 
 it.each([
   ['paid by card', ['razorpay'], false, 'Seller'],
@@ -36,8 +36,8 @@ it.each([
   if (isRejected) await shop.call('bookings-setBookingStatus', step, 'anita');
 
   const booking = (await shop.read<BookingRecord<Date>>('bookings/b1'))!;
-  const { total, tax } = await addUpPapers(shop, booking);
-  const ledger = (await shop.read<PaidLedger>(ledgerPath('bookings/b1')))!;
+  const { total, tax } = await addUpBills(shop, booking);
+  const ledger = (await shop.read<PayableRecordLedger>(ledgerPath('bookings/b1')))!;
   // A transfer has no fee.
   expect(total).toBe(isRejected ? 0 : modes.includes('custom') ? 118 : 128);
   if (modes.includes('razorpay')) expect(total).toBe(totalHeld(ledger));

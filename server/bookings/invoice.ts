@@ -7,8 +7,8 @@ import type { Host } from '../host.ts';
 import { type BilledItem, itemTable } from '../papers/billed-items.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
 import { type InvoiceContext, joinParts, readInvoiceContext } from '../papers/invoice-context.ts';
-import { assignPaperNumber, type PaperHead, storePapers } from '../papers/store-papers.ts';
-import type { PaidLedger } from './payment.ts';
+import { assignBillNumber, type CreateBillHeader, saveBills } from '../papers/save-bills.ts';
+import type { PayableRecordLedger } from './payment.ts';
 
 type Booking = BookingRecord<Date>;
 
@@ -20,14 +20,14 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
   const path = `bookings/${id}`;
   const booking = (await host.db.get<Booking>(path))?.data;
   if (!booking?.item || !(booking.invoice || isSale(booking))) return;
-  const numbered = await assignPaperNumber(host, 'invoice', ledgerPath(path), async (documents) => {
+  const numbered = await assignBillNumber(host, 'invoice', ledgerPath(path), async (documents) => {
     const now = await documents.get<Booking>(path);
     return now !== undefined && isSale(now.data);
   });
   if (!numbered) return;
   const context = await readInvoiceContext(host);
   const { number, date = booking.createdAt } = numbered;
-  await storePapers(host, path, async (documents) => {
+  await saveBills(host, path, async (documents) => {
     const now = (await documents.get<Booking>(path))?.data;
     if (!now) return undefined;
     const bill = {
@@ -48,7 +48,7 @@ export async function makeBookingCreditNote(host: Host, id: string): Promise<voi
   const path = `bookings/${id}`;
   await makeCreditNoteFor(host, { path, ledgerPath: ledgerPath(path) }, async (documents) => {
     const booking = (await documents.get<Booking>(path))?.data;
-    const ledger = (await documents.get<PaidLedger>(ledgerPath(path)))?.data;
+    const ledger = (await documents.get<PayableRecordLedger>(ledgerPath(path)))?.data;
     if (!booking?.invoice || !ledger?.invoice || booking.status !== 'rejected') return undefined;
     return {
       numbers: [String(ledger.invoice)],
@@ -95,8 +95,8 @@ const taxNamesFor = ({ taxType }: InvoiceContext, { item }: Booking): string[] =
 const createHead = (
   { bill, day }: InvoiceContext,
   { bookingId = '', user }: Booking,
-  { number, date }: Parameters<PaperHead>[1],
-): ReturnType<PaperHead> => ({
+  { number, date }: Parameters<CreateBillHeader>[1],
+): ReturnType<CreateBillHeader> => ({
   ...bill,
   // The name is missing after the customer's data was deleted.
   to: [user.name ?? '', user.address?.address ?? '', user.address?.city ?? ''],

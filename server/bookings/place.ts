@@ -10,8 +10,8 @@ import { ledgerPath, totalHeld } from '../ledger.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { createBookingRecord, readServiceOffer } from './booking-record.ts';
-import type { PaidLedger } from './payment.ts';
-import { type BookingWithSeat, hasTooManySeats } from './seats.ts';
+import type { PayableRecordLedger } from './payment.ts';
+import { type BookingWithSeat, hasTooManyUnpaidBookings } from './seats.ts';
 
 /**
  * Places a booking; safe to retry. A retry with changes updates the booking until a payment method is chosen. If it has to be
@@ -32,7 +32,7 @@ export async function placeBooking(
   return host.db.transaction(async (documents) => {
     const [known, ledger] = await Promise.all([
       documents.get<BookingWithSeat>(path),
-      documents.get<PaidLedger>(ledgerPath(path)),
+      documents.get<PayableRecordLedger>(ledgerPath(path)),
     ]);
     if (known) {
       const { data } = known;
@@ -47,7 +47,7 @@ export async function placeBooking(
     if ('reason' in offer) return refusal(offer);
     const agreed = await createBookingRecord(host, documents, kind, { id, uid, wish, offer });
     if ('reason' in agreed) return refusal(agreed);
-    if (await hasTooManySeats(host, documents, kind, { id, uid }))
+    if (await hasTooManyUnpaidBookings(host, documents, kind, { id, uid }))
       return refusal({ reason: 'unpaid' });
     const now = host.now();
     const { bookingId, createdAt = now } = known?.data ?? {};

@@ -14,26 +14,29 @@ import type { Host } from '../host.ts';
 import { settleOrder } from '../orders/settlement.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
 import {
-  calculateWorth,
+  calculateOrderValue,
   deliveredShare,
-  type Progress,
-  progressOf,
-  readOrderLedger,
+  pickSubscriptionProgress,
+  readOrderWithLedger,
+  type SubscriptionProgress,
 } from '../orders/worth.ts';
 import type { Subscription } from '../subscription.ts';
 
-interface SubscriptionBook extends Ledger, Progress {
+interface SubscriptionBook extends Ledger, SubscriptionProgress {
   /** The order that the subscription was bought with. The money is in that order's ledger. */
   order?: string;
   /** The money that has moved to the ledgers of the subscription's deliveries. */
   onDays?: number;
 }
 
-export interface RemovedSubscription extends Progress {
+export interface RemovedSubscription extends SubscriptionProgress {
   user?: { id: string };
 }
 
-const readBook = async (documents: Transaction, id: string): Promise<SubscriptionBook> =>
+const readSubscriptionLedger = async (
+  documents: Transaction,
+  id: string,
+): Promise<SubscriptionBook> =>
   (await documents.get<SubscriptionBook>(ledgerPath(`subscriptions/${id}`)))?.data ?? {};
 
 /**
@@ -46,8 +49,8 @@ export async function prepareDeliveryPayment(
   { amountPayable, orderCreated, totalDeliveries }: Subscription,
   isPrepaid: boolean,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
-  const own = await readBook(documents, id);
-  const account = own.order ? await readOrderLedger(documents, own.order) : undefined;
+  const own = await readSubscriptionLedger(documents, id);
+  const account = own.order ? await readOrderWithLedger(documents, own.order) : undefined;
   const payer = account?.ledger ?? own;
   const path = own.order ? orderLedgerPath(own.order) : ledgerPath(`subscriptions/${id}`);
   // This price includes the discounts of the order that the subscription was bought with.
@@ -66,7 +69,7 @@ export async function prepareDeliveryPayment(
     const ledger = {
       wallet: roundToCents(back.balance - received),
       cashback: back.cashback,
-      // Set even if it is 0. Otherwise `withReceived` would count the delivery's price as cash that has come in addition.
+      // Set even if it is 0. Otherwise `withReceivedMoney` would count the delivery's price as cash that has come in addition.
       ...(isPrepaid && { received }),
       ...(moved > 0 && own.order && { paidWith: own.order, prepaid: moved }),
     };
@@ -76,15 +79,15 @@ export async function prepareDeliveryPayment(
 }
 
 /** Returns what would be refunded if the subscription were removed now. */
-export function subscriptionRefund(host: Host, id: string): Promise<number> {
+export function calculateSubscriptionRefund(host: Host, id: string): Promise<number> {
   return host.db.transaction(async (documents) => {
     const [found, own] = await Promise.all([
       documents.get<RemovedSubscription>(`subscriptions/${id}`),
-      readBook(documents, id),
+      readSubscriptionLedger(documents, id),
     ]);
     if (!found) return 0;
-    if (!own.order) return (await prepareRest(documents, id, found.data, own)).amount;
-    const account = await readOrderLedger(documents, own.order);
+    if (!own.order) return (await prepareSubscriptionRefund(documents, id, found.data, own)).amount;
+    const account = await readOrderWithLedger(documents, own.order);
     if (!account) return 0;
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
@@ -95,7 +98,9 @@ export function subscriptionRefund(host: Host, id: string): Promise<number> {
       const { back, heldBack } = calculateRefund(account.ledger, worth);
       return back.balance + back.cashback + heldBack;
     };
-    return roundToCents(due(calculateWorth({ ...account, plans })) - due(calculateWorth(account)));
+    return roundToCents(
+      due(calculateOrderValue({ ...account, plans })) - due(calculateOrderValue(account)),
+    );
   });
 }
 
@@ -109,11 +114,13 @@ export async function refundSubscription(
   removed: RemovedSubscription,
 ): Promise<void> {
   const order = await host.db.transaction(async (documents) => {
-    const own = await readBook(documents, id);
+    const own = await readSubscriptionLedger(documents, id);
     if (await documents.get(`subscriptions/${id}`)) return undefined;
     const boughtWith = own.order && (await documents.get<OrderLedger>(orderLedgerPath(own.order)));
-    const rest = own.order ? undefined : await prepareRest(documents, id, removed, own);
-    const ledger: Fields = { ...(rest?.write() ?? own), ...progressOf(removed) };
+    const rest = own.order
+      ? undefined
+      : await prepareSubscriptionRefund(documents, id, removed, own);
+    const ledger: Fields = { ...(rest?.write() ?? own), ...pickSubscriptionProgress(removed) };
     documents.set(ledgerPath(`subscriptions/${id}`), ledger);
     // If the order was cancelled or returned before, all its money has been settled, so don't settle it again.
     return boughtWith && boughtWith.data.had === undefined ? own.order : undefined;
@@ -122,7 +129,7 @@ export async function refundSubscription(
 }
 
 /** Prepares the refund for a subscription that was bought on its own. */
-const prepareRest = (
+const prepareSubscriptionRefund = (
   documents: Transaction,
   id: string,
   removed: RemovedSubscription,

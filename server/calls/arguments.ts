@@ -68,7 +68,7 @@ export const LONGEST_REQUEST = 20_000;
  * Limits the length of a record that other people will read, and of each text in it: a huge one would make their lists unusable.
  * Only descriptions may be long, because they are copied from the store's own products.
  */
-export function expectReadable<T>(value: T, what: string, longest = 100_000): T {
+export function expectLengthWithinLimit<T>(value: T, what: string, longest = 100_000): T {
   expectText(JSON.stringify(value) ?? '', what, longest);
   JSON.stringify(value, (name, item: unknown) =>
     typeof item === 'string'

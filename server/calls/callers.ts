@@ -14,10 +14,10 @@ export async function expectSignedIn(host: Host, caller: Caller): Promise<Person
   if (!caller) throw new CallError('unauthenticated', 'Sign in first.');
   const user = await host.db.get<User>(`users/${caller.uid}`);
   if (user?.data.active === false) throw permissionDenied();
-  return withPages(host, { role: 'user', ...user?.data, uid: caller.uid });
+  return addPageAccess(host, { role: 'user', ...user?.data, uid: caller.uid });
 }
 
-async function withPages(host: Host, person: Person): Promise<Person> {
+async function addPageAccess(host: Host, person: Person): Promise<Person> {
   if (person.role === 'vendor' && person.isVendorOff) return { ...person, role: 'user' };
   if (person.role !== 'manager') return person;
   const rights = await host.db.get<{ active?: boolean; permissions?: string[] }>(
@@ -53,7 +53,7 @@ export async function expectStaff(host: Host, caller: Caller, page: string): Pro
 }
 
 export const isStaff = async (host: Host, person: Person, page: string): Promise<boolean> =>
-  hasPageAccess(await withPages(host, person), page);
+  hasPageAccess(await addPageAccess(host, person), page);
 
 export async function expectAgent(host: Host, caller: Caller): Promise<Person> {
   const person = await expectSignedIn(host, caller);
@@ -67,7 +67,7 @@ export const permissionDenied = () => new CallError('permission-denied', 'You ma
  * Converts the outcome of a check into a response. Throws if the caller may never take this step; otherwise `why` says what
  * prevents it now.
  */
-export function resultOf<Why extends string>(
+export function toStepResult<Why extends string>(
   verdict: Why | 'done' | 'never',
 ): { status: 'done' } | { status: 'changed'; why: Exclude<Why, 'done' | 'never'> } {
   if (verdict === 'never') throw permissionDenied();

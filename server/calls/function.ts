@@ -1,13 +1,13 @@
 import type { Caller, Host } from '../host.ts';
 
 /** A function that clients call by name: `area-name` is the export `name` of `functions/<area>.ts`. */
-export type StoreFunction<Argument = unknown, Result = unknown> = (
+export type ServerFunction<Argument = unknown, Result = unknown> = (
   host: Host,
   argument: Argument,
   caller: Caller,
 ) => Promise<Result>;
 
-export type Refusal =
+export type CallErrorCode =
   | 'unauthenticated'
   | 'permission-denied'
   | 'invalid-argument'
@@ -17,8 +17,8 @@ export type Refusal =
 
 /** Thrown if a call isn't allowed or makes no sense. */
 export class CallError extends Error {
-  readonly status: Refusal;
-  constructor(status: Refusal, message: string) {
+  readonly status: CallErrorCode;
+  constructor(status: CallErrorCode, message: string) {
     super(message);
     this.status = status;
   }

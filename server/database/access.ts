@@ -1,7 +1,7 @@
 // Decides who may read and write what, by the rules in `firestore.rules` and `storage.rules`, as the hosted services do.
 import type { Fields, Operator } from '../db.ts';
 import { type Block, type Scope, type Step, parseRules } from './rules-parser.ts';
-import { RuleError, UnreadData } from './rules-values.ts';
+import { RuleError, UnknownData } from './rules-values.ts';
 
 /** The user who sends a request; null for a guest. `owner` marks the owner of the machine, who may do everything. */
 export type Requester = { uid: string; token: Record<string, unknown>; owner?: boolean } | null;
@@ -26,14 +26,14 @@ const ANY = Symbol('any document');
 type Path = (string | typeof ANY)[];
 
 /** Returns every way to match `steps` with the beginning of `path`: the rest of the path, and the values of the placeholders. */
-function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
+function matchPath(steps: Step[], path: Path): { left: Path; names: Fields }[] {
   const [step, ...others] = steps;
   if (!step) return [{ left: path, names: {} }];
-  if ('literal' in step) return path[0] === step.literal ? fits(others, path.slice(1)) : [];
+  if ('literal' in step) return path[0] === step.literal ? matchPath(others, path.slice(1)) : [];
   const named = (length: number) => {
     const taken = path.slice(0, length);
-    const value = taken.includes(ANY) ? new UnreadData([]) : taken.join('/');
-    return fits(others, path.slice(length)).map(({ left, names }) => ({
+    const value = taken.includes(ANY) ? new UnknownData([]) : taken.join('/');
+    return matchPath(others, path.slice(length)).map(({ left, names }) => ({
       left,
       names: { [step.name]: value, ...names },
     }));
@@ -86,7 +86,7 @@ class Rules {
     scope: Scope,
     refused: number[],
   ): number | undefined {
-    for (const { left, names } of fits(block.path, path)) {
+    for (const { left, names } of matchPath(block.path, path)) {
       const inside = { ...scope, names: { ...scope.names, ...names } };
       if (!left.length) {
         for (const { kinds, condition, line } of block.allows) {
@@ -128,8 +128,8 @@ export class AccessRules {
   list(who: Requester, collectionPath: string, { either, limit }: ListQuery): Verdict {
     const path: Path = [...inDatabase(collectionPath), ANY];
     let verdict: Verdict = { allowed: true, place: 'finds nothing' };
-    for (const conditions of either.flatMap(singled)) {
-      const resource = { data: new UnreadData(conditions) };
+    for (const conditions of either.flatMap(expandInConditions)) {
+      const resource = { data: new UnknownData(conditions) };
       verdict = this.rules.decide(who, 'list', path, { query: { limit } }, resource);
       if (!verdict.allowed) break;
     }
@@ -159,12 +159,14 @@ const record = (data?: Fields) => (data ? { data } : null);
 type Conditions = ListQuery['either'][number];
 
 /** Splits up `in` and `array-contains-any` conditions: returns one list of conditions for each of their values. */
-function singled(conditions: Conditions): Conditions[] {
+function expandInConditions(conditions: Conditions): Conditions[] {
   const at = conditions.findIndex(({ op }) => op === 'in' || op === 'array-contains-any');
   if (at < 0) return [conditions];
   const { field, op, value } = conditions[at]!;
   return (value as unknown[]).flatMap((one) =>
-    singled(conditions.with(at, { field, op: op === 'in' ? '==' : 'array-contains', value: one })),
+    expandInConditions(
+      conditions.with(at, { field, op: op === 'in' ? '==' : 'array-contains', value: one }),
+    ),
   );
 }
 
@@ -189,7 +191,7 @@ export class FileRules {
 
   list(who: Requester, folder: string): Verdict {
     const path: Path = [...inBucket(folder).filter((name) => name), ANY];
-    return this.rules.decide(who, 'list', path, {}, new UnreadData([]));
+    return this.rules.decide(who, 'list', path, {}, new UnknownData([]));
   }
 
   write(

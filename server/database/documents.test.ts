@@ -6,18 +6,18 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import { Documents } from './documents.ts';
 import { completeSortOrder } from './query.ts';
-import { decode, encode } from './values.ts';
+import { decodeFields, encodeFields } from './values.ts';
 import type { Transform, Write } from './writes.ts';
 
 const empty = () => new Documents(new DatabaseSync(':memory:'));
 const set = (path: string, data: Record<string, unknown>): Write => ({
   kind: 'set',
   path,
-  fields: encode(data),
+  fields: encodeFields(data),
 });
 const data = (documents: Documents, path: string) => {
   const found = documents.read(path);
-  return found && decode(found.fields);
+  return found && decodeFields(found.fields);
 };
 
 it('stores all writes of a commit or none', () => {
@@ -33,7 +33,7 @@ it('changes thousands of fields at once', () => {
   const documents = empty();
   documents.commit([set('c/a', { kept: 1, gone: 1, deep: { kept: 1, gone: 1 } })], null);
   const names = Array.from({ length: 20_000 }, (_, at) => `f${at}`);
-  const fields = encode(Object.fromEntries(names.map((name) => [name, 1])));
+  const fields = encodeFields(Object.fromEntries(names.map((name) => [name, 1])));
   const mask = [...names.map((name) => [name]), ['gone'], ['deep', 'gone'], ['no', 'where']];
   documents.commit([{ kind: 'set', path: 'c/a', fields, mask }], null);
   const after = data(documents, 'c/a')!;
@@ -89,9 +89,14 @@ it.each([
     'union',
     { n: [1] },
     { to: 'union', by: [{ doubleValue: 1 }, int(2), int(2)] },
-    encode({ n: [1, 2] })['n'],
+    encodeFields({ n: [1, 2] })['n'],
   ],
-  ['difference', { n: [1, 2, 1] }, { to: 'difference', by: [int(1)] }, encode({ n: [2] })['n']],
+  [
+    'difference',
+    { n: [1, 2, 1] },
+    { to: 'difference', by: [int(1)] },
+    encodeFields({ n: [2] })['n'],
+  ],
 ])('applies the transform "%s"', (_, stored, how, result) => {
   const documents = empty();
   documents.commit([set('c/a', stored)], null);

@@ -24,15 +24,15 @@ import {
   collectionOf,
   compareCursors,
   cursorAfter,
+  documentSortKeys,
   lastSegment,
-  orderKeys,
 } from './query.ts';
 import type { Value, Values } from './values.ts';
 import { type Write, applyWrite, checkPrecondition } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
-  /** The fields in the form in which clients send them. `decode` in values.ts converts them to plain values. */
+  /** The fields in the form in which clients send them. `decodeFields` in values.ts converts them to plain values. */
   fields: Values;
   /** Timestamp in microseconds, like `updated`. */
   created: number;
@@ -116,7 +116,7 @@ export class Documents {
       this.lookup.find(query, conditions, limit, changedSince),
     );
     if (pages.length === 1) return pages[0]!.map(documentFrom);
-    return merged(query, pages.flat()).slice(0, limit);
+    return mergeRows(query, pages.flat()).slice(0, limit);
   }
 
   /** Like `query`, but in batches, each read when it is asked for. Between them, other requests are served and may write. */
@@ -286,11 +286,11 @@ const documentFrom = ({ path, data, created, updated }: Row): StoredDocument => 
 });
 
 /** Merges the results of a query's alternatives: removes duplicates, and sorts the rest. */
-function merged(query: Query, rows: Row[]): StoredDocument[] {
+function mergeRows(query: Query, rows: Row[]): StoredDocument[] {
   const byPath = new Map(rows.map((row) => [row.path, row]));
   return [...byPath.values()]
     .map(documentFrom)
-    .map((document) => ({ document, keys: orderKeys(query, document)! }))
+    .map((document) => ({ document, keys: documentSortKeys(query, document)! }))
     .sort((a, b) => compareCursors(query, a.keys, b.keys))
     .map(({ document }) => document);
 }

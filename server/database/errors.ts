@@ -1,5 +1,5 @@
 /** Why a request is refused: the status codes that clients know. */
-export type Reason =
+export type DatabaseErrorCode =
   | 'INVALID_ARGUMENT'
   | 'NOT_FOUND'
   | 'ALREADY_EXISTS'
@@ -12,8 +12,8 @@ export type Reason =
   | 'UNAUTHENTICATED';
 
 export class DatabaseError extends Error {
-  readonly reason: Reason;
-  constructor(reason: Reason, message: string) {
+  readonly reason: DatabaseErrorCode;
+  constructor(reason: DatabaseErrorCode, message: string) {
     super(message);
     this.reason = reason;
   }

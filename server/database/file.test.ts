@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { InUseError, openDatabase } from './file.ts';
+import { DatabaseInUseError, openDatabase } from './file.ts';
 
 let folder: string;
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'store-'))));
@@ -12,7 +12,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 it('lets only one server at a time use the data', () => {
   const first = openDatabase(folder);
-  expect(() => openDatabase(folder)).toThrow(InUseError);
+  expect(() => openDatabase(folder)).toThrow(DatabaseInUseError);
   first.close();
   openDatabase(folder).close();
 });

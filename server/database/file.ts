@@ -10,7 +10,7 @@ const FORMAT = 2;
 export class StartError extends Error {}
 
 /** Another server is using the data. */
-export class InUseError extends StartError {}
+export class DatabaseInUseError extends StartError {}
 
 // Error codes of SQLite.
 const BUSY = 5;
@@ -114,7 +114,7 @@ export function openDatabase(folder: string): DatabaseSync {
     if (error instanceof StartError) throw error;
     const { errcode = 0, message } = error as Error & { errcode?: number };
     if (errcode % 256 === BUSY) {
-      throw new InUseError(
+      throw new DatabaseInUseError(
         `The data in "${folder}" is in use by another server: stop that one first, or set DATA to another folder.`,
       );
     }
@@ -131,7 +131,7 @@ const damaged = (folder: string) =>
   );
 
 /** Texts that the server keeps for its own use across restarts, by name. */
-export class ServerMemory {
+export class ServerNotes {
   private readonly sqlite: DatabaseSync;
   constructor(sqlite: DatabaseSync) {
     this.sqlite = sqlite;

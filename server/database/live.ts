@@ -13,9 +13,9 @@ import {
   collectionOf,
   compareCursors,
   cursorAfter,
+  documentSortKeys,
   lastSegment,
   matches,
-  orderKeys,
 } from './query.ts';
 
 /** How one commit has changed the result of a query. */
@@ -87,7 +87,7 @@ export class LiveQueries {
     }
     for (const [collection, touched] of collections) {
       for (const live of this.queries.get(collection)?.values() ?? []) {
-        const difference = live.after(touched);
+        const difference = live.applyChanges(touched);
         if (difference) for (const listener of live.listeners) listener(difference);
       }
     }
@@ -123,15 +123,17 @@ class LiveQuery {
     for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
   }
 
-  after(changes: DocumentChange[]): QueryResultChange | undefined {
+  applyChanges(changes: DocumentChange[]): QueryResultChange | undefined {
     const difference =
-      this.query.limit === undefined ? this.among(changes) : this.turnPage(changes);
+      this.query.limit === undefined
+        ? this.updateWithoutLimit(changes)
+        : this.updateWithLimit(changes);
     return Object.values(difference).some((list: unknown[]) => list.length)
       ? difference
       : undefined;
   }
 
-  private among(changes: DocumentChange[]): QueryResultChange {
+  private updateWithoutLimit(changes: DocumentChange[]): QueryResultChange {
     const difference: QueryResultChange = { shown: [], left: [], deleted: [], pushedOut: [] };
     for (const { path, before, after } of changes) {
       if (this.belongs(after)) difference.shown.push(after);
@@ -143,7 +145,7 @@ class LiveQuery {
     return difference;
   }
 
-  private turnPage(changes: DocumentChange[]): QueryResultChange {
+  private updateWithLimit(changes: DocumentChange[]): QueryResultChange {
     const { query } = this;
     const end = this.page.at(-1);
     const changed = new Map(changes.map((change) => [change.path, change]));
@@ -200,7 +202,7 @@ class LiveQuery {
     const { query } = this;
     return {
       path: document.path,
-      keys: orderKeys(query, document)!,
+      keys: documentSortKeys(query, document)!,
       behind: cursorAfter(query, document),
     };
   }

@@ -176,12 +176,12 @@ export class Lookup {
       }
     }
     for (const { field } of query.order) {
-      const { low, high } = stretch(query, conditions, field);
+      const { low, high } = findKeyRange(query, conditions, field);
       if (low) demand(`${column(field)} ${low.isOpen ? '>' : '>='} ?`, low.key);
       if (high) demand(`${column(field)} ${high.isOpen ? '<' : '<='} ?`, high.key);
     }
-    if (query.start) demand(...beyond(query, query.start, 'after'));
-    if (query.end) demand(...beyond(query, query.end, 'before'));
+    if (query.start) demand(...createCursorCondition(query, query.start, 'after'));
+    if (query.end) demand(...createCursorCondition(query, query.end, 'before'));
 
     let from: string | undefined;
     for (const { field, op, value } of conditions) {
@@ -199,7 +199,8 @@ export class Lookup {
 
     const order = query.order.filter(({ field }) => !fixed.has(field));
     const isUnordered = order.every(({ field }) => field === NAME_FIELD);
-    const held = isUnordered && fixed.size > 1 ? this.rarest(query, conditions, order) : fixed;
+    const held =
+      isUnordered && fixed.size > 1 ? this.findRarestField(query, conditions, order) : fixed;
     from ??= `documents INDEXED BY ${this.index(collection, held, order)}`;
     const sorting = order.map(
       ({ field, descending }) => column(field) + (descending ? ' DESC' : ''),
@@ -211,7 +212,7 @@ export class Lookup {
    * For queries with several equality conditions: returns one field with few matches, whose index is used. Those rows are then
    * filtered by the other conditions. An index for each combination of fields would let a guest's odd queries block the server.
    */
-  private rarest(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
+  private findRarestField(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
     const collection = lastSegment(query.collection);
     const equalities = conditions.filter(({ op }) => op === '==');
     const isRare = ({ field, value }: Condition) => {
@@ -288,7 +289,7 @@ const column = (field: string) =>
  * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two
  * lower bounds, SQLite may start at the smaller one and read all rows between them.
  */
-function stretch(query: Query, conditions: Condition[], field: string) {
+function findKeyRange(query: Query, conditions: Condition[], field: string) {
   const ranges = conditions
     .filter((condition) => condition.field === field && /^[<>]/.test(condition.op))
     .map(keyRange);
@@ -324,7 +325,7 @@ function tightest(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefine
 }
 
 /** Returns the SQL condition that a document comes after (or before) the cursor, comparing field by field. */
-function beyond(
+function createCursorCondition(
   query: Query,
   cursor: NonNullable<Query['start']>,
   side: 'after' | 'before',

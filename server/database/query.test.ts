@@ -12,11 +12,11 @@ import {
   type SortField,
   compareCursors,
   completeSortOrder,
+  documentSortKeys,
   expandFilter,
   matches,
-  orderKeys,
 } from './query.ts';
-import { encode, encodeValue } from './values.ts';
+import { encodeFields, encodeValue } from './values.ts';
 import type { Write } from './writes.ts';
 
 /** Returns a function for pseudo-random numbers, which are the same in each run. */
@@ -78,7 +78,7 @@ function anyQuery(some: StoredDocument[]): Query {
   const query: Query = { collection: 'c', either, order: completeSortOrder(given, either) };
   const cursor = (): Cursor | undefined => {
     const document = pick(some);
-    if (roll(4) || !orderKeys(query, document)) return undefined;
+    if (roll(4) || !documentSortKeys(query, document)) return undefined;
     const values = query.order.map(({ field }) =>
       field === '__name__'
         ? { referenceValue: document.path }
@@ -97,7 +97,7 @@ function anyQuery(some: StoredDocument[]): Query {
 const open = { demand: () => {} };
 function filled() {
   const documents = new Documents(new DatabaseSync(':memory:'), open);
-  const set = (path: string): Write => ({ kind: 'set', path, fields: encode(anyFields()) });
+  const set = (path: string): Write => ({ kind: 'set', path, fields: encodeFields(anyFields()) });
   documents.commit([set('d/1'), set('c/1/c/1')], null);
   for (let i = 0; i < 120; i++) documents.commit([set(`c/${i}`)], null);
   return { documents, set };
@@ -106,7 +106,7 @@ function filled() {
 function expected(query: Query, all: StoredDocument[]): string[] {
   return all
     .filter((document) => matches(query, document))
-    .sort((a, b) => compareCursors(query, orderKeys(query, a)!, orderKeys(query, b)!))
+    .sort((a, b) => compareCursors(query, documentSortKeys(query, a)!, documentSortKeys(query, b)!))
     .slice(0, query.limit)
     .map(({ path }) => path);
 }
@@ -171,7 +171,7 @@ it.each([undefined, 450, 700])(
     const documents = new Documents(new DatabaseSync(':memory:'), open);
     const change = (): Write => {
       const path = `c/${roll(900)}`;
-      const fields = encode({ a: roll(1000) });
+      const fields = encodeFields({ a: roll(1000) });
       return roll(3) ? { kind: 'set', path, fields } : { kind: 'delete', path };
     };
     const several = (most: number) => Array.from({ length: most }, change);

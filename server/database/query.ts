@@ -39,7 +39,7 @@ export interface Query {
   limit?: number;
 }
 
-export const queryCollection = (collection: string): Query => ({
+export const createCollectionQuery = (collection: string): Query => ({
   collection,
   either: [[]],
   order: [{ field: NAME_FIELD, descending: false }],
@@ -87,14 +87,14 @@ function branches(filter: Filter): Condition[][] {
     );
   }
   const { field, op, value } = filter;
-  if (op === 'in') return listed(value).map((one) => [{ field, op: '==', value: one }]);
+  if (op === 'in') return expectListElements(value).map((one) => [{ field, op: '==', value: one }]);
   if (op === 'array-contains-any') {
-    return listed(value).map((one) => [{ field, op: 'array-contains', value: one }]);
+    return expectListElements(value).map((one) => [{ field, op: 'array-contains', value: one }]);
   }
   return [[{ field, op, value }]];
 }
 
-function listed(value: Value): Value[] {
+function expectListElements(value: Value): Value[] {
   if (!value.arrayValue?.values?.length)
     throw invalidArgument('This filter needs a list of values.');
   return value.arrayValue.values;
@@ -179,7 +179,7 @@ export function matches(query: Query, document: Document): boolean {
   if (collectionOf(document.path) !== query.collection) return false;
   if (!query.either.some((list) => list.every((condition) => holds(document, condition))))
     return false;
-  const keys = orderKeys(query, document);
+  const keys = documentSortKeys(query, document);
   if (!keys) return false;
   const { start, end } = query;
   if (start) {
@@ -212,7 +212,7 @@ export const cursorAfter = ({ order }: Query, { path, fields }: Document): Curso
  * Returns a document's keys for the sort fields. Returns undefined if one of the fields is missing: the query then doesn't find
  * the document.
  */
-export function orderKeys({ order }: Query, document: Document): string[] | undefined {
+export function documentSortKeys({ order }: Query, document: Document): string[] | undefined {
   const keys = order.map(({ field }) => fieldKey(document, field));
   return keys.every((key) => key !== undefined) ? keys : undefined;
 }

@@ -1,5 +1,5 @@
 // Parses access rules into functions that can be run.
-import { RulesText } from './rules-text.ts';
+import { RulesScanner } from './rules-scanner.ts';
 import {
   RuleError,
   callMethod,
@@ -94,14 +94,14 @@ export const parseRules = (source: string): Block => new Grammar(source).rules()
  *     named       true  request  isOwner(term)
  */
 class Grammar {
-  private readonly text: RulesText;
+  private readonly text: RulesScanner;
   private readonly root: Block = { path: [], allows: [], blocks: [], functions: new Map() };
   /** The block that is being parsed. */
   private block = this.root;
   private readonly calls: { name: string; block: Block; at: number }[] = [];
 
   constructor(source: string) {
-    this.text = new RulesText(source);
+    this.text = new RulesScanner(source);
   }
 
   rules(): Block {

@@ -6,7 +6,7 @@ import { encodeValue } from './values.ts';
 export class RuleError extends Error {}
 
 /** A condition of a query. All documents that the query finds meet it. */
-export interface QueryConstraints {
+export interface QueryCondition {
   field: string;
   op: string;
   value: unknown;
@@ -16,10 +16,10 @@ export interface QueryConstraints {
  * Stands for the data of any document that a query could find. Only fields that the query's conditions determine can be used; all
  * others throw. So the rules allow a query only if they would allow reading every document that it could find.
  */
-export class UnreadData {
-  private readonly fixed: QueryConstraints[];
+export class UnknownData {
+  private readonly fixed: QueryCondition[];
   private readonly path: string[];
-  constructor(fixed: QueryConstraints[], path: string[] = []) {
+  constructor(fixed: QueryCondition[], path: string[] = []) {
     this.fixed = fixed;
     this.path = path;
   }
@@ -27,7 +27,7 @@ export class UnreadData {
   member(name: string): unknown {
     const path = [...this.path, name];
     const known = this.find(path, '==');
-    return known.length ? known[0]!.value : new UnreadData(this.fixed, path);
+    return known.length ? known[0]!.value : new UnknownData(this.fixed, path);
   }
 
   /** Returns true or throws: a query never proves that an array doesn't contain a value. */
@@ -38,7 +38,7 @@ export class UnreadData {
     throw new RuleError('unknown');
   }
 
-  private find(path: string[], op: string): QueryConstraints[] {
+  private find(path: string[], op: string): QueryCondition[] {
     const field = formatFieldPath(path);
     return this.fixed.filter(
       (known) => known.op === op && formatFieldPath(parseFieldPath(known.field)) === field,
@@ -68,7 +68,7 @@ const fail = (message: string): never => {
 const keyFor = (value: unknown) => comparisonKey(encodeValue(value));
 
 export function isSame(a: unknown, b: unknown): boolean {
-  if (a instanceof UnreadData || b instanceof UnreadData) return fail('unknown');
+  if (a instanceof UnknownData || b instanceof UnknownData) return fail('unknown');
   if (a === b) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((item, i) => isSame(item, b[i]));
@@ -100,7 +100,7 @@ export function compare(a: unknown, b: unknown): number {
 }
 
 export function isIn(value: unknown, where: unknown): boolean {
-  if (where instanceof UnreadData) return where.has(value);
+  if (where instanceof UnknownData) return where.has(value);
   if (Array.isArray(where)) return where.some((item) => isSame(item, value));
   if (isMap(where) && typeof value === 'string') return Object.hasOwn(where, value);
   return fail('nothing to look in');
@@ -118,12 +118,12 @@ const KINDS: Record<string, (value: unknown) => boolean> = {
 export const isTypeName = (name: string): boolean => Object.hasOwn(KINDS, name);
 
 export function isOfType(value: unknown, kind: unknown): boolean {
-  if (value instanceof UnreadData) return fail('unknown');
+  if (value instanceof UnknownData) return fail('unknown');
   return (KINDS[String(kind)] ?? fail('an unknown kind'))(value);
 }
 
 export function readMember(value: unknown, name: unknown): unknown {
-  if (value instanceof UnreadData && typeof name === 'string') return value.member(name);
+  if (value instanceof UnknownData && typeof name === 'string') return value.member(name);
   if (Array.isArray(value) && typeof name === 'number' && name in value) return value[name];
   if (isMap(value) && typeof name === 'string' && Object.hasOwn(value, name)) return value[name];
   return fail(`no ${String(name)}`);
@@ -132,7 +132,7 @@ export function readMember(value: unknown, name: unknown): unknown {
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : fail('not a list'));
 const keys = (values: unknown) => new Set(list(values).map(keyFor));
 
-const ofMaps: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
+const mapMethods: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
   get: (map, name, otherwise) => (Object.hasOwn(map, String(name)) ? map[String(name)] : otherwise),
   keys: (map) => Object.keys(map),
   values: (map) => Object.values(map),
@@ -146,7 +146,7 @@ const ofMaps: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
   },
 };
 
-const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown> = {
+const listMethods: Record<string, (items: unknown[], ...given: unknown[]) => unknown> = {
   size: (items) => items.length,
   join: (items, between) =>
     items
@@ -173,23 +173,23 @@ const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown
   },
 };
 
-const ofTexts: Record<string, (text: string, ...given: unknown[]) => unknown> = {
+const textMethods: Record<string, (text: string, ...given: unknown[]) => unknown> = {
   size: (text) => text.length,
   matches: (text, pattern) => new RegExp(`^(?:${String(pattern)})$`).test(text),
 };
 
 export function callMethod(value: unknown, name: string, given: unknown[]): unknown {
   if (value instanceof Difference && name === 'affectedKeys') return value.keys;
-  if (value instanceof UnreadData && name === 'get') {
+  if (value instanceof UnknownData && name === 'get') {
     const known = value.member(String(given[0]));
-    return known instanceof UnreadData ? fail('unknown') : known;
+    return known instanceof UnknownData ? fail('unknown') : known;
   }
   const method = methodsOf(value)[name] ?? fail(`no ${name}`);
   return method(value as never, ...given);
 }
 
 function methodsOf(value: unknown): Record<string, (value: never, ...given: unknown[]) => unknown> {
-  if (Array.isArray(value)) return ofLists;
-  if (isMap(value)) return ofMaps;
-  return typeof value === 'string' ? ofTexts : {};
+  if (Array.isArray(value)) return listMethods;
+  if (isMap(value)) return mapMethods;
+  return typeof value === 'string' ? textMethods : {};
 }

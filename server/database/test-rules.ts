@@ -2,12 +2,12 @@
 import { readFileSync } from 'node:fs';
 import type { Fields, Operator } from '../db.ts';
 import { AccessRules, type ListQuery } from './access.ts';
-import { encode, encodeValue } from './values.ts';
+import { encodeFields, encodeValue } from './values.ts';
 
 /** A signed-in user, or null for a guest. */
 export type Caller = { uid: string; token: Record<string, unknown> } | null;
 
-interface Judge {
+interface RulesChecker {
   get(who: Caller, path: string): boolean | Promise<boolean>;
   list(who: Caller, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
   /** Whether the user may change the document to `after`; null deletes it. */
@@ -17,7 +17,7 @@ interface Judge {
 export const readSource = (file: string) =>
   readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');
 
-function own(stored: Record<string, Fields>): Judge {
+function createLocalChecker(stored: Record<string, Fields>): RulesChecker {
   const rules = new AccessRules(readSource('firestore.rules'), (path) => stored[path]);
   return {
     get: (who, path) => rules.get(who, path, stored[path]).allowed,
@@ -36,7 +36,10 @@ const OPERATORS: Partial<Record<Operator, string>> = {
   'array-contains': 'ARRAY_CONTAINS',
 };
 
-async function clouds(host: string, stored: Record<string, Fields>): Promise<Judge> {
+async function createEmulatorChecker(
+  host: string,
+  stored: Record<string, Fields>,
+): Promise<RulesChecker> {
   const project = 'corner-shop';
   const documents = `projects/${project}/databases/(default)/documents`;
   const send = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
@@ -51,7 +54,7 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
   };
   const writing = (path: string, data?: Fields | null) => {
     const name = `${documents}/${path}`;
-    return { writes: [data ? { update: { name, fields: encode(data) } } : { delete: name }] };
+    return { writes: [data ? { update: { name, fields: encodeFields(data) } } : { delete: name }] };
   };
 
   const files = [{ name: 'firestore.rules', content: readSource('firestore.rules') }];
@@ -109,7 +112,9 @@ const unsigned = ({ uid, token }: NonNullable<Caller>) =>
     .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
     .join('.') + '.';
 
-export const createJudge = (stored: Record<string, Fields>): Judge | Promise<Judge> => {
+export const createRulesChecker = (
+  stored: Record<string, Fields>,
+): RulesChecker | Promise<RulesChecker> => {
   const host = process.env['FIRESTORE_EMULATOR_HOST'];
-  return host ? clouds(host, stored) : own(stored);
+  return host ? createEmulatorChecker(host, stored) : createLocalChecker(stored);
 };

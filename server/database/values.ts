@@ -34,7 +34,7 @@ const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
 export const parseReference = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');
 
-export function decode(fields: Values): Fields {
+export function decodeFields(fields: Values): Fields {
   return Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [name, decodeValue(value)]),
   );
@@ -45,7 +45,7 @@ export function decodeValue(value: Value): unknown {
   if (value.integerValue !== undefined) return Number(value.integerValue);
   if (value.doubleValue !== undefined) return Number(value.doubleValue);
   if (value.booleanValue !== undefined) return value.booleanValue;
-  if (value.mapValue) return decode(value.mapValue.fields ?? {});
+  if (value.mapValue) return decodeFields(value.mapValue.fields ?? {});
   if (value.arrayValue) return (value.arrayValue.values ?? []).map(decodeValue);
   if (value.timestampValue !== undefined) return new Date(value.timestampValue);
   if (value.geoPointValue) {
@@ -59,7 +59,7 @@ export function decodeValue(value: Value): unknown {
 }
 
 /** Converts plain values to stored ones. Leaves out fields that are undefined. */
-export function encode(data: Fields): Values {
+export function encodeFields(data: Fields): Values {
   return Object.fromEntries(
     Object.entries(data)
       .filter(([, value]) => value !== undefined)
@@ -103,5 +103,5 @@ function encodeObject(value: object | null): Value {
   if (prototype !== Object.prototype && prototype !== null) {
     throw invalidArgument(`A ${value.constructor.name} cannot be stored.`);
   }
-  return { mapValue: { fields: encode(value as Fields) } };
+  return { mapValue: { fields: encodeFields(value as Fields) } };
 }

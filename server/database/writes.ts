@@ -58,7 +58,7 @@ export function applyWrite(
     : write.fields;
   const made = transforms.map((transform): [FieldPath, Value] => [
     transform.field,
-    transformed(transform, valueAt(kept, transform.field), now),
+    applyTransform(transform, valueAt(kept, transform.field), now),
   ]);
   return {
     fields: setValues(kept, made),
@@ -66,7 +66,7 @@ export function applyWrite(
   };
 }
 
-function transformed(transform: Transform, old: Value | undefined, now: string): Value {
+function applyTransform(transform: Transform, old: Value | undefined, now: string): Value {
   switch (transform.to) {
     case 'serverTime':
       return { timestampValue: now };

@@ -5,7 +5,7 @@ import { withReadCache } from '../read-cache.ts';
 import * as bookings from './bookings.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
-import type { StoreFunction } from '../calls/function.ts';
+import type { ServerFunction } from '../calls/function.ts';
 import * as location from './location.ts';
 import * as orders from './orders.ts';
 import * as payments from './payments.ts';
@@ -33,11 +33,11 @@ const areas = {
   wallet,
 };
 
-export const functions: Record<string, StoreFunction> = Object.fromEntries(
+export const functions: Record<string, ServerFunction> = Object.fromEntries(
   Object.entries(areas).flatMap(([area, file]) =>
-    Object.entries(file).map(([name, run]: [string, StoreFunction]) => [
+    Object.entries(file).map(([name, run]: [string, ServerFunction]) => [
       `${area}-${name}`,
-      ((host, ...given) => run(withReadCache(host), ...given)) satisfies StoreFunction,
+      ((host, ...given) => run(withReadCache(host), ...given)) satisfies ServerFunction,
     ]),
   ),
 );

@@ -48,7 +48,7 @@ it("adds the order's town to its address", async () => {
 });
 
 it('returns a status of its own if the maps service fails', async () => {
-  vi.spyOn(shop.geo, 'find').mockRejectedValueOnce(new Error('away'));
+  vi.spyOn(shop.geocoder, 'find').mockRejectedValueOnce(new Error('away'));
   const reply = await getLatLngFromAddress(shop, { city: 'New Delhi' }, { uid: 'meera' });
   expect(reply).toEqual({ success: false, status: 'UNKNOWN_ERROR', results: [] });
   expect(shop.failures).toHaveLength(1);
@@ -56,7 +56,7 @@ it('returns a status of its own if the maps service fails', async () => {
 
 it("calculates a parcel's price from the distance and the store's rate", async () => {
   await shop.db.set('features/pickDrop', { costPerKm: 6 });
-  vi.spyOn(shop.geo, 'distance').mockResolvedValue(2.5);
+  vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(2.5);
   const place = { lat: 28.6, lng: 77.2 };
   const cost = (drop: object) => {
     const argument = { obj: { pickup: place, drop }, settings: { costPerKm: 0 } };

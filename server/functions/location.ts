@@ -14,15 +14,15 @@ type Reply = GeocodingReply | { success: false; status: string; results: [] };
 export async function getAddressFromLatLng(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const place = expectPosition(argument);
-  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geo.name(place));
+  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geocoder.name(place));
 }
 
 /** Returns the location of an address, which can be a text or a record of the address book. */
 export async function getLatLngFromAddress(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
-  const address = isRecord(argument) ? written(expectRecord<Address>(argument)) : argument;
+  const address = isRecord(argument) ? joinAddress(expectRecord<Address>(argument)) : argument;
   const place = expectText(address, 'The address', 1000);
-  return withFailureStatus(host, 'getLatLngFromAddress', () => host.geo.find(place));
+  return withFailureStatus(host, 'getLatLngFromAddress', () => host.geocoder.find(place));
 }
 
 /** Returns the location of an order's address. The text that is sent lacks the town, which is added from the order. */
@@ -37,11 +37,11 @@ export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
     where: [['orderId', '==', expectNumber(asked['orderId'], 'The order')]],
     limit: 1,
   });
-  const place = written({ ...order?.data.address, address });
-  return withFailureStatus(host, 'getLatLng', () => host.geo.find(place));
+  const place = joinAddress({ ...order?.data.address, address });
+  return withFailureStatus(host, 'getLatLng', () => host.geocoder.find(place));
 }
 
-const written = ({ address, city, state, pincode }: Address) =>
+const joinAddress = ({ address, city, state, pincode }: Address) =>
   [address, city, state, pincode].filter(Boolean).join(', ');
 
 /** Returns a status of its own if the maps service fails, because the screens have a text for that. */

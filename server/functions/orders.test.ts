@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { readPdf } from '../orders/test-papers.ts';
+import { readPdf } from '../orders/test-bills.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 import { runWithin } from '../test-speed.ts';

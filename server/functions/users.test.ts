@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { runFor } from '../fair-turns.ts';
+import { runOnBehalfOf } from '../fair-turns.ts';
 import { openTestStore } from '../test-store.ts';
 
 it.each([
@@ -27,7 +27,7 @@ it('shows messages from the contact form to the staff, at most 20 a day from eac
   const shop = await openTestStore();
   const message = { name: 'Nina', email: 'nina@shop.test', reason: 'Do you sell pots?' };
   const send = (id: string, from: string) =>
-    runFor(from, () => shop.call('users-sendContactMessage', { id, ...message }));
+    runOnBehalfOf(from, () => shop.call('users-sendContactMessage', { id, ...message }));
   for (let i = 0; i < 20; i++) await send('m', '9.8.7.6');
   const [feedback, ...others] = await shop.db.query('feedbacks');
   const description = 'Do you sell pots?\nNina\nnina@shop.test';

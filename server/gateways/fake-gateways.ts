@@ -4,7 +4,7 @@ import { basicAuth } from './call-gateway.ts';
 import { isValidSignature } from './paytm-checksum.ts';
 
 /** The store's keys at the gateways, as its owner enters them in the settings. */
-export const KEYS = {
+export const FAKE_GATEWAY_KEYS = {
   razorpay: { id: 'rzp_live_shop', keySecret: 'razorpay-secret' },
   stripe: { publishableKey: 'pk_live_shop', keySecret: 'stripe-secret' },
   cashfree: { appId: 'TEST_shop', keySecret: 'cashfree-secret' },
@@ -134,7 +134,7 @@ export class FakeGateways {
   // ---- what the store requests
 
   private razorpay({ path: [, kind, id = '', step], headers, body }: Call): Reply {
-    const keys = basicAuth(KEYS.razorpay.id, KEYS.razorpay.keySecret);
+    const keys = basicAuth(FAKE_GATEWAY_KEYS.razorpay.id, FAKE_GATEWAY_KEYS.razorpay.keySecret);
     if (headers.get('authorization') !== keys.authorization) return stranger;
     if (kind === 'orders') {
       const made = [...this.payments.values()].filter(({ order }) => order === id);
@@ -167,7 +167,8 @@ export class FakeGateways {
   }
 
   private stripe({ path: [, , id, step], headers, body }: Call): Reply {
-    if (headers.get('authorization') !== `Bearer ${KEYS.stripe.keySecret}`) return stranger;
+    if (headers.get('authorization') !== `Bearer ${FAKE_GATEWAY_KEYS.stripe.keySecret}`)
+      return stranger;
     if (!id) {
       const {
         amount,
@@ -214,7 +215,7 @@ export class FakeGateways {
   }
 
   private cashfree({ path: [, , id = '', part], headers, body }: Call): Reply {
-    const { appId, keySecret } = KEYS.cashfree;
+    const { appId, keySecret } = FAKE_GATEWAY_KEYS.cashfree;
     const keys = [headers.get('x-client-id'), headers.get('x-client-secret')];
     if (keys.join() !== [appId, keySecret].join()) return stranger;
     if (!headers.has('x-api-version')) return wrong;
@@ -259,7 +260,7 @@ export class FakeGateways {
       200,
       { body: { resultInfo: { resultStatus, resultMsg: resultStatus }, ...more } },
     ];
-    const { merchantId, key } = KEYS.paytm;
+    const { merchantId, key } = FAKE_GATEWAY_KEYS.paytm;
     const isSigned = isValidSignature(head.signature, JSON.stringify(asked), key);
     if (!isSigned || asked.mid !== merchantId) return result('F');
     if (path.at(-1) === 'initiateTransaction') {
@@ -279,7 +280,10 @@ export class FakeGateways {
 
   private paypal({ path: [version, , , id = '', step], headers, body }: Call): Reply {
     if (version === 'v1') {
-      const keys = basicAuth(KEYS.paypal.client_id, KEYS.paypal.keySecret);
+      const keys = basicAuth(
+        FAKE_GATEWAY_KEYS.paypal.client_id,
+        FAKE_GATEWAY_KEYS.paypal.keySecret,
+      );
       const isKnown = headers.get('authorization') === keys.authorization;
       return isKnown ? [200, { access_token: 'for-now' }] : stranger;
     }

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 
 /** How long the server waits before it asks a gateway about the same payment again, in milliseconds. */
-export const throttle = { pause: 5000 };
+export const throttleSettings = { pause: 5000 };
 
 interface Request {
   /** When the gateway is asked, in milliseconds. */
@@ -23,11 +23,11 @@ export function throttleRequest<Response>(
   const now = Date.now();
   const before = latest.get(payment);
   if (before && before.at > now) return before.response as Promise<Response>;
-  const at = Math.max(now, (before?.at ?? 0) + throttle.pause);
+  const at = Math.max(now, (before?.at ?? 0) + throttleSettings.pause);
   const response = at > now ? setTimeout(at - now).then(send) : send();
   const request = { at, response };
   latest.set(payment, request);
-  void setTimeout(at - now + throttle.pause, undefined, { ref: false }).then(() => {
+  void setTimeout(at - now + throttleSettings.pause, undefined, { ref: false }).then(() => {
     if (latest.get(payment) === request) latest.delete(payment);
   });
   return response;

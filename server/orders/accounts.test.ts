@@ -3,7 +3,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { includedTax, roundToCents } from '../../common/money.ts';
 import { totalHeld } from '../ledger.ts';
-import { addUpPapers, readPdf } from './test-papers.ts';
+import { addUpBills, readPdf } from './test-bills.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 import { runDaily } from '../triggers/daily.ts';
@@ -205,7 +205,7 @@ describe.each([
     const held = ledgers.reduce((sum, { data }) => sum + totalHeld(data), 0);
     const now = await read();
     const kept = held - (now.heldBack?.amount ?? 0);
-    const { total, tax } = await addUpPapers(shop, now);
+    const { total, tax } = await addUpBills(shop, now);
     expect(total).toBeCloseTo(kept, 5);
     expect(Math.abs(tax - includedTax(kept, RATE)), `${tax} of ${kept}`).toBeLessThan(0.03);
     const { last = 0 } = (await shop.read<{ last: number }>('counters/creditNotes')) ?? {};

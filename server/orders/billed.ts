@@ -1,14 +1,14 @@
 // Decides what the invoices of an order contain. Everything that the customer pays for is on exactly one of them.
 import { lineName, packText } from '../../common/line-name.ts';
 import {
-  chargesTaxRate,
   goodsValue,
   lineTax,
   roundToCents,
   splitAmount,
+  taxRateForCharges,
 } from '../../common/money.ts';
 import { agreedTermsOf } from '../../common/order-amounts.ts';
-import { isStorePickup } from '../../common/supplied-lines.ts';
+import { isStorePickup } from '../../common/available-lines.ts';
 import { type BilledItem, totalOf } from '../papers/billed-items.ts';
 import { joinParts } from '../papers/invoice-context.ts';
 import type { Line, Order } from '../records.ts';
@@ -82,7 +82,7 @@ export function invoicesOf(order: Order, number: number, isByVendor: boolean): O
 function chargesOf(order: Order) {
   const { lines, isTaxed, carriage, extraCharge } = agreedTermsOf(order);
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
-  const rate = chargesTaxRate(lines, isTaxed);
+  const rate = taxRateForCharges(lines, isTaxed);
   const charge = (name: string, total: number): BilledItem => ({
     name,
     rate,

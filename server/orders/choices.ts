@@ -3,12 +3,12 @@
 import type { AddOns } from '../../common/add-ons.ts';
 import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
 import type { OrderStepContext } from '../../common/order-steps.ts';
-import { isStorePickup } from '../../common/supplied-lines.ts';
+import { isStorePickup } from '../../common/available-lines.ts';
 import {
   LONGEST_REQUEST,
   expectAmount,
+  expectLengthWithinLimit,
   expectList,
-  expectReadable,
   expectRecord,
   expectText,
   invalidArgument,
@@ -23,7 +23,7 @@ import type { SubmittedField } from './order-fields.ts';
 import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import type { RegionChoice } from './region.ts';
-import { parseSchedule } from './payment-record.ts';
+import { parseDeliveryTime } from './payment-record.ts';
 
 /** A new order as a phone sends it. */
 export type SubmittedOrder = Partial<Pick<Order, SubmittedField>> &
@@ -44,7 +44,7 @@ export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
     }));
   // Limits the length of all lines together: long comments would fill the record, and the staff's phones load twenty orders at
   // once.
-  return expectReadable(choices, 'The order');
+  return expectLengthWithinLimit(choices, 'The order');
 }
 
 function lineChoice(line: Partial<Line>): LineChoice {
@@ -74,7 +74,11 @@ export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
   );
 
 /** Parses the choices that the price depends on. `uid` is empty for guests, who can see prices too. */
-export const parseChoices = (sent: SubmittedOrder, uid = '', isByStaff = false): OrderChoices => ({
+export const parseOrderChoices = (
+  sent: SubmittedOrder,
+  uid = '',
+  isByStaff = false,
+): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
   // Ignore a guest's address: guests can't order, and the maps service costs money for each route.
@@ -91,7 +95,7 @@ export const parseRegion = ({ region, regionId }: RegionChoice): RegionChoice =>
 });
 
 /** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */
-export function parseDetails(sent: SubmittedOrder, zone: string, question = ''): Fields {
+export function parseOrderDetails(sent: SubmittedOrder, zone: string, question = ''): Fields {
   const { address, billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
   const { lat, lng } = address ?? {};
@@ -109,7 +113,10 @@ export function parseDetails(sent: SubmittedOrder, zone: string, question = ''):
     // The customer's answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...expectReadable(wished, 'The order', LONGEST_REQUEST), ...parseSchedule(sent, zone) };
+  return {
+    ...expectLengthWithinLimit(wished, 'The order', LONGEST_REQUEST),
+    ...parseDeliveryTime(sent, zone),
+  };
 }
 
 /**

@@ -1,24 +1,24 @@
 // Lets customers choose the delivery time as late as when they pay.
 import { toLocalTime } from '../../common/clock.ts';
 import { isDeliveryTimeOver } from '../../common/delivery-times.ts';
-import { takesPayment } from '../../common/payment.ts';
+import { canOrderBePaid } from '../../common/payment.ts';
 import type { OrderProblem } from '../../common/placing.ts';
-import { dayText } from '../days.ts';
+import { timeSlotDayId } from '../days.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { readCurrentDeliveryRules } from './checkout.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { findOrder } from './pay.ts';
-import { parseSchedule } from './payment-record.ts';
+import { parseDeliveryTime } from './payment-record.ts';
 import { findReservationProblem, prepareMissingReservation } from './reservation.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
-import { hasTooManyUnpaid } from './unpaid-limit.ts';
+import { hasTooManyUnpaidOrders } from './unpaid-limit.ts';
 
 /**
  * Moves the order to the chosen time slot. If the customer didn't pay in time, also reserves everything else that the order needs
  * again. Phones call this before the payment, because a payment can't be refused afterwards.
  */
-export async function chooseTime(
+export async function changeDeliveryTime(
   host: Host,
   uid: string,
   sent: Partial<Order>,
@@ -33,26 +33,26 @@ export async function chooseTime(
       documents.get<OrderLedger>(ledgerPath),
     ]);
     // Don't report this as an error: the payment call that follows does.
-    if (!now || !takesPayment(now.data)) return { status: 'success' };
+    if (!now || !canOrderBePaid(now.data)) return { status: 'success' };
     // The order has left the store, so there is no time to choose any more.
     if (['Dispatched', 'Delivered'].includes(now.data.status)) return { status: 'success' };
-    const time = parseSchedule(sent, host.zone);
+    const time = parseDeliveryTime(sent, host.zone);
     const changed = { ...now.data, ...time };
     const asked = { ...now, data: changed };
-    const goods = await prepareMissingReservation(host, documents, asked);
-    if (goods) {
-      const problem = await findReservationProblem(host, documents, asked, goods);
+    const reservation = await prepareMissingReservation(host, documents, asked);
+    if (reservation) {
+      const problem = await findReservationProblem(host, documents, asked, reservation);
       if (problem) return { status: 'failed', problem };
-      if (await hasTooManyUnpaid(host, documents, { id: order.id, uid }))
+      if (await hasTooManyUnpaidOrders(host, documents, { id: order.id, uid }))
         return { status: 'failed', problem: { reason: 'unpaid' } };
       documents.update(now.path, time);
-      documents.set(ledgerPath, goods.take(), { merge: true });
+      documents.set(ledgerPath, reservation.take(), { merge: true });
       return { status: 'success' };
     }
     const keptAt = host.now();
     // The time that was agreed on stays valid until it is over, even if the store no longer offers it.
-    if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) {
-      if (isTimeOver(host, changed)) return { status: 'failed' };
+    if (chosenTimeAsText(changed, host.zone) === chosenTimeAsText(now.data, host.zone)) {
+      if (isChosenTimeOver(host, changed)) return { status: 'failed' };
       documents.set(ledgerPath, { keptAt }, { merge: true });
       return { status: 'success' };
     }
@@ -69,7 +69,7 @@ export async function chooseTime(
 }
 
 /** Whether the customer has chosen a delivery time that has passed. */
-export function isTimeOver(
+export function isChosenTimeOver(
   host: Host,
   { scheduledDate: date, scheduledTime: time }: Order,
 ): boolean {
@@ -79,9 +79,9 @@ export function isTimeOver(
 }
 
 /** Returns the chosen time slot as text, or the day if no time was chosen, to compare two choices. */
-const wishOf = (order: Order, zone: string): string => {
+const chosenTimeAsText = (order: Order, zone: string): string => {
   const { scheduledDate: date } = order;
   return JSON.stringify(
-    deliverySlotOf(order, zone) ?? (date instanceof Date && dayText(date, zone)),
+    deliverySlotOf(order, zone) ?? (date instanceof Date && timeSlotDayId(date, zone)),
   );
 };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { runFor } from '../fair-turns.ts';
+import { runOnBehalfOf } from '../fair-turns.ts';
 import { TEA, openTestStore, type TestStore } from '../test-store.ts';
 
 const products = [{ ...TEA, quantity: 1 }];
@@ -49,7 +49,9 @@ it("also remembers who has used a coupon if the deleted account didn't have a re
 
 it("doesn't let a customer guess coupon codes all day", async () => {
   const verify = (code: string, uid = 'meera') =>
-    runFor(uid, () => shop.call('orders-verifyCouponCode', { code, userId: uid, products }, uid));
+    runOnBehalfOf(uid, () =>
+      shop.call('orders-verifyCouponCode', { code, userId: uid, products }, uid),
+    );
   for (let i = 0; i < 50; i++) expect(await verify(`T${i}`)).toMatchObject({ problem: 'unknown' });
   await expect(verify('TEN')).rejects.toMatchObject({ status: 'out-of-range' });
   expect(await verify('TEN', 'rahul')).toMatchObject({ success: true });

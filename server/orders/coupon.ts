@@ -48,11 +48,11 @@ export async function findCouponUseProblem(
 ): Promise<'already_used' | 'used_up' | undefined> {
   const { qty, usage = 0 } = coupon.data;
   if (usage - (isCounted ? 1 : 0) >= qty) return 'used_up';
-  return (await hasUsedOften(host, coupon, { uid, id })) ? 'already_used' : undefined;
+  return (await hasReachedCouponLimit(host, coupon, { uid, id })) ? 'already_used' : undefined;
 }
 
 /** Whether a customer has used the coupon as often as they may, not counting the order with this `id`. */
-export async function hasUsedOften(
+export async function hasReachedCouponLimit(
   host: Host,
   { id: coupon, data: { perUser } }: Doc<Coupon>,
   { uid, id }: { uid: string; id?: string },

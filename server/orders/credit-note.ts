@@ -5,10 +5,10 @@ import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
 import { billedItemsOf, invoicesOf } from './billed.ts';
-import { createOrderHead, isInvoicedByVendor, taxNamesFor } from './invoice.ts';
+import { createOrderBillHeader, isInvoicedByVendor, taxNamesFor } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { settleOrder } from './settlement.ts';
-import { type OrderAccount, readOrderLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
 
 /**
  * Makes or updates the credit note of an order whose invoices add up to more than the store has kept. That happens if the order,
@@ -19,15 +19,15 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
   await settleOrder(host, id);
   const places = { path: `orders/${id}`, ledgerPath: orderLedgerPath(id) };
   await makeCreditNoteFor(host, places, async (documents) => {
-    const account = await readOrderLedger(documents, id);
-    if (account?.order.data.invoice?.status !== 'generated') return undefined;
-    const { order, ledger } = account;
+    const found = await readOrderWithLedger(documents, id);
+    if (found?.order.data.invoice?.status !== 'generated') return undefined;
+    const { order, ledger } = found;
     const { heldBack, invoice = {}, payment } = order.data;
     // There is no credit note while the customer still has to pay.
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
     const items = invoices.flatMap(billedItemsOf);
-    const ofDays = await readRefundsOfDays(documents, account);
+    const ofDays = await readRefundsOfDays(documents, found);
     return {
       numbers: invoices.map(({ number }) => number),
       items,
@@ -35,7 +35,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
       // refunded once the staff have the cash.
       kept: totalHeld(ledger) - (heldBack?.amount ?? 0) + (ledger.onDays ?? 0) - ofDays.all,
       refunded: (payment?.returned ?? 0) + ofDays.toWallet,
-      head: (context, paper) => createOrderHead(context, order.data, paper),
+      head: (context, paper) => createOrderBillHeader(context, order.data, paper),
       taxNames: (context) => taxNamesFor(context, order.data, items),
     };
   });
@@ -44,7 +44,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
 /** Returns the refunds for cancelled deliveries of the order's subscriptions. Each delivery has a ledger of its own. */
 async function readRefundsOfDays(
   documents: Transaction,
-  { order, ledger: { onDays } }: OrderAccount,
+  { order, ledger: { onDays } }: OrderWithLedger,
 ): Promise<{ all: number; toWallet: number }> {
   const refunds = { all: 0, toWallet: 0 };
   if (!onDays) return refunds;

@@ -79,6 +79,6 @@ type FieldsFrom<Origin> = {
 export type SubmittedField = FieldsFrom<'phone'>;
 
 /** The fields that an order keeps when a new version replaces it. */
-export const keptFields = Object.entries(ORIGINS).flatMap(([field, origin]) =>
+export const fieldsKeptWhenReplaced = Object.entries(ORIGINS).flatMap(([field, origin]) =>
   origin === 'kept' ? [field as FieldsFrom<'kept'>] : [],
 );

@@ -1,6 +1,6 @@
 // The server's own record of each order: what was really paid, reserved and refunded. Clients can neither read nor write it.
 import type { Ledger } from '../ledger.ts';
-import type { PaperNumbers } from '../papers/store-papers.ts';
+import type { BillNumbers } from '../papers/save-bills.ts';
 import type { ReservedStock } from './stock.ts';
 
 export interface Slot {
@@ -25,7 +25,7 @@ export interface RewardTerms {
   inviter?: { uid: string; part: number };
 }
 
-export interface OrderLedger extends Ledger, PaperNumbers {
+export interface OrderLedger extends Ledger, BillNumbers {
   /** The gateway of the last payment, and the payment's id there. */
   mode?: string;
   ref?: string;

@@ -814,7 +814,7 @@ it('requests the distance once for each order, even if many are placed at once',
   await shop.db.update('features/delivery', { isKmBasedDelivery: true });
   await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
   await shop.db.update('products/tea', { productQty: '99' });
-  const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(2);
+  const distance = vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(2);
   const address = { address: '8 Rose Street', pincode: '110001', lat: 28.5, lng: 77.1 };
   const ids = Array.from({ length: 20 }, (_, at) => `o${at}`);
   const answers = await Promise.all(ids.map((msgId) => place({ msgId, address })));
@@ -825,7 +825,7 @@ it('requests the distance once for each order, even if many are placed at once',
 it("doesn't request the distance for guests, or to check a coupon", async () => {
   await shop.db.update('features/delivery', { isKmBasedDelivery: true });
   await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
-  const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(2);
+  const distance = vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(2);
   const checkout = { products: [TEA], address: { lat: 28.5, lng: 77.1 }, userId: 'meera' };
   await shop.call('orders-getOrderPaymentDetails', checkout);
   await shop.call('orders-verifyCouponCode', { ...checkout, code: 'TEN' }, 'meera');
@@ -839,7 +839,7 @@ it.each(['', ' ', null])(
   async (lat) => {
     await shop.db.update('features/delivery', { isKmBasedDelivery: true });
     await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
-    const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(9000);
+    const distance = vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(9000);
     const address = { address: '8 Rose Street', pincode: '110001', lat, lng: lat };
     expect(await place({ address })).toMatchObject({ status: 'success' });
     expect(distance).not.toHaveBeenCalled();

@@ -2,7 +2,7 @@
 import type { OrderProblem } from '../../common/placing.ts';
 import type { RegionRecord } from '../../common/records.ts';
 import { isSoldInRegion } from '../../common/region.ts';
-import { isStorePickup } from '../../common/supplied-lines.ts';
+import { isStorePickup } from '../../common/available-lines.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Db, Doc } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -14,7 +14,7 @@ import {
   readFields,
   readSettings,
 } from '../records.ts';
-import { findAddressProblem, lineNames } from './priced-order.ts';
+import { findAddressProblem, joinLineNames } from './priced-order.ts';
 import { productPath } from './stock.ts';
 
 const REGIONS = 'features/multiRegion/regions';
@@ -73,7 +73,7 @@ export async function findRegionProblem(
   if (problem) return { text, ...problem };
   const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
   const missing = products.filter((_, at) => !areSold[at]);
-  return missing.length > 0 ? { reason: 'region', text: lineNames(missing) } : undefined;
+  return missing.length > 0 ? { reason: 'region', text: joinLineNames(missing) } : undefined;
 }
 
 async function isSold({ db }: Host, line: Line, region: string): Promise<boolean> {

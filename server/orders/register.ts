@@ -7,7 +7,7 @@ import {
   isStorePickup,
   isSubscriptionDelivery,
   needsDelivery,
-} from '../../common/supplied-lines.ts';
+} from '../../common/available-lines.ts';
 import { isWorkingAgent } from '../agents.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -22,7 +22,10 @@ const FIRST_ORDER = 1001;
  * Returns the order. New orders get their number in the background, just after they are saved. If that hasn't happened yet, this
  * does it now.
  */
-export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
+export async function ensureOrderRegistered(
+  host: Host,
+  id: string,
+): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);
   if (!order || order.data.orderId) return order;
   await registerOrder(host, id);
@@ -48,7 +51,7 @@ export async function registerOrder(host: Host, id: string): Promise<void> {
       ]);
       const signUpField = await signUpAnswer(documents, customer?.data);
       const agent = canBePrepared(order)
-        ? await ownAgent(documents, order, customer?.data)
+        ? await findUsualAgent(documents, order, customer?.data)
         : undefined;
 
       if (!order.orderId) number.take();
@@ -60,7 +63,7 @@ export async function registerOrder(host: Host, id: string): Promise<void> {
         timeline: { Pending: { time: createdAt }, ...order.timeline },
         ...(signUpField && { signUpField }),
         ...(agent && { deliveryAgentId: agent, deliveryStatus: 'notStarted' }),
-        ...(!isRequest && toPrepare(order, vendors)),
+        ...(!isRequest && createPreparationFields(order, vendors)),
       });
       if (notice) return;
       const isByServer = isSubscriptionDelivery(order);
@@ -90,7 +93,7 @@ async function signUpAnswer(documents: Transaction, { customInput: value }: Part
 }
 
 /** Returns the agent who always delivers to this customer, if they can. Agents don't deliver to themselves. */
-async function ownAgent(
+async function findUsualAgent(
   documents: Transaction,
   order: Order,
   { defaultDeliveryAgentId: uid }: Partial<User> = {},
@@ -104,7 +107,10 @@ async function ownAgent(
 }
 
 /** Returns the fields that vendors and agents need: the status of each vendor's lines, and whether there is a delivery code. */
-function toPrepare(order: Order, vendors: NonNullable<Order['vendors']>): Partial<Order> {
+function createPreparationFields(
+  order: Order,
+  vendors: NonNullable<Order['vendors']>,
+): Partial<Order> {
   const { deliveryVerification: known, vendors: earlier = [] } = order;
   const products = order.products.map((line) =>
     isPackedWithOrder(order, line) ? withVendorStatus(line) : line,

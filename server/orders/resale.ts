@@ -1,6 +1,6 @@
 // Customers who sell the ordered products on, and the invoices for their own customers.
-import { type ResaleInput, resaleOrder, type ResaleRecord } from '../../common/resale.ts';
-import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
+import { createResaleOrder, type ResaleInput, type ResaleRecord } from '../../common/resale.ts';
+import { withoutUnavailableUnits } from '../../common/available-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import type { Bill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
@@ -9,7 +9,7 @@ import {
   type InvoiceContext,
   readInvoiceContext,
 } from '../papers/invoice-context.ts';
-import { storePapers } from '../papers/store-papers.ts';
+import { saveBills } from '../papers/save-bills.ts';
 import type { Order } from '../records.ts';
 
 /**
@@ -26,7 +26,7 @@ export const recordResale = (
     if (order?.data.userId !== uid) throw permissionDenied();
     if (order.data.resale) return;
     const { reseller, customer, prices } = wish;
-    const sold = resaleOrder(withoutUnavailableUnits(order.data), prices);
+    const sold = createResaleOrder(withoutUnavailableUnits(order.data), prices);
     const resale = { reseller, customer, order: { ...sold, createdAt: host.now() } };
     documents.update(order.path, { resale });
   });
@@ -37,12 +37,12 @@ export const recordResale = (
 export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const context = await readInvoiceContext(host);
-  await storePapers(host, path, async (documents) => {
+  await saveBills(host, path, async (documents) => {
     const order = (await documents.get<Order>(path))?.data;
     if (!order?.resale?.order) return undefined;
     const { createdAt, products } = order.resale.order;
     const prices = products.map(({ resaleAt }) => resaleAt);
-    const sold = { ...resaleOrder(withoutUnavailableUnits(order), prices), createdAt };
+    const sold = { ...createResaleOrder(withoutUnavailableUnits(order), prices), createdAt };
     const resale = { ...order.resale, order: sold };
     return {
       bills: { resale: createResaleBill(context, order, resale) },

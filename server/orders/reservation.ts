@@ -2,17 +2,17 @@
 import { canBePrepared, hasNothingReserved } from '../../common/order-status.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
-import { suppliedLines } from '../../common/supplied-lines.ts';
+import { availableLines } from '../../common/available-lines.ts';
 import { isId } from '../calls/arguments.ts';
 import { type Doc, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { readCurrentDeliveryRules } from './checkout.ts';
-import { findCouponUseProblem, hasUsedOften } from './coupon.ts';
+import { findCouponUseProblem, hasReachedCouponLimit } from './coupon.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { lineNames } from './priced-order.ts';
+import { joinLineNames } from './priced-order.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
-import { prepareRestock, prepareStock, withoutUnavailable } from './stock.ts';
+import { prepareRestock, prepareStockReservation, withoutUnavailableStock } from './stock.ts';
 
 /** How long a customer who hasn't paid keeps the products of an order, or the seat of a booking, in milliseconds. */
 export const RESERVATION_MS = 30 * 60_000;
@@ -37,7 +37,7 @@ export async function prepareReservation(
 ): Promise<Reservation> {
   const earlier = await readCoupon(documents, ledger.coupon);
   const coupon = await readCoupon(documents, order.couponId);
-  const stock = await prepareStock(documents, suppliedLines(order), ledger.stock);
+  const stock = await prepareStockReservation(documents, availableLines(order), ledger.stock);
   const slot = deliverySlotOf(order, host.zone);
   const countInWindow = await prepareSlotChange(documents, ledger.slot, slot);
   return {
@@ -65,13 +65,13 @@ async function prepareLateReservation(
   { data: order, id, path }: Doc<Order>,
 ): Promise<Reservation> {
   const ledger = await documents.get<OrderLedger>(orderLedgerPath(id));
-  const goods = await prepareReservation(host, documents, order, ledger?.data ?? {});
+  const reservation = await prepareReservation(host, documents, order, ledger?.data ?? {});
   return {
     // The staff have agreed to supply a quotation, so reserve what there is, even if that isn't enough.
-    missing: order.orderType === 'quotation' ? [] : goods.missing,
+    missing: order.orderType === 'quotation' ? [] : reservation.missing,
     take() {
       documents.update(path, { 'metaData.inventoryManaged': true });
-      return goods.take();
+      return reservation.take();
     },
   };
 }
@@ -94,7 +94,7 @@ export async function findReservationProblem(
   { data: order, id }: Doc<Order>,
   { missing }: Reservation,
 ): Promise<OrderProblem | undefined> {
-  if (missing.length > 0) return { reason: 'goods', text: lineNames(missing) };
+  if (missing.length > 0) return { reason: 'goods', text: joinLineNames(missing) };
   const found = await readCoupon(documents, order.couponId);
   const coupon = found && (await findCouponUseProblem(host, found, { uid: order.userId, id }));
   if (coupon) return { reason: 'coupon', coupon };
@@ -104,26 +104,26 @@ export async function findReservationProblem(
 }
 
 /** Whether an order's coupon can't be used any more because its customer has used it for other orders in the meantime. */
-export async function hasReusedCoupon(
+export async function hasUsedUpCoupon(
   host: Host,
   documents: Transaction,
   { data: { couponId, userId: uid }, id }: Doc<Order>,
 ): Promise<boolean> {
   const coupon = await readCoupon(documents, couponId);
-  return coupon !== undefined && hasUsedOften(host, coupon, { uid, id });
+  return coupon !== undefined && hasReachedCouponLimit(host, coupon, { uid, id });
 }
 
 /** Prepares to release everything that is reserved for an order. The returned function does so, and returns the ledger without it. */
-export async function prepareRelease(
+export async function prepareReservationRelease(
   documents: Transaction,
   { data: order, path }: Doc<Order>,
   { coupon, slot, stock = [] }: OrderLedger,
 ): Promise<(ledger: OrderLedger) => OrderLedger> {
-  const goods = await prepareRestock(documents, withoutUnavailable(stock, order));
+  const restock = await prepareRestock(documents, withoutUnavailableStock(stock, order));
   const leaveWindow = await prepareSlotChange(documents, slot, undefined);
   const used = await readCoupon(documents, coupon);
   return ({ coupon: _coupon, keptAt: _keptAt, slot: _slot, stock: _stock, ...left }) => {
-    goods.put();
+    restock.put();
     leaveWindow();
     if (used) documents.update(used.path, { usage: increment(-1) });
     documents.update(path, { 'metaData.inventoryManaged': false });
@@ -135,7 +135,7 @@ export async function prepareRelease(
  * Reserves what an order needs if nothing was reserved when it was created: a subscription's delivery, or a quotation that has
  * now been agreed on. Returns false if products are unavailable.
  */
-export function reserveOnce(host: Host, id: string): Promise<boolean> {
+export function reserveForOrder(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
     const [order, ledger] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
@@ -145,9 +145,9 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
     // Don't reserve anything for a cancelled order, which would never release it, or for an unpaid one, which may have just
     // released it.
     if (!order || !canBePrepared(order.data)) return false;
-    const goods = await prepareLateReservation(host, documents, order);
-    if (goods.missing.length > 0) return false;
-    documents.set(orderLedgerPath(id), goods.take(), { merge: true });
+    const reservation = await prepareLateReservation(host, documents, order);
+    if (reservation.missing.length > 0) return false;
+    documents.set(orderLedgerPath(id), reservation.take(), { merge: true });
     return true;
   });
 }

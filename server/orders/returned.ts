@@ -1,8 +1,8 @@
 // Handles returned orders: the staff decide how much of the money is refunded.
 import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
-import type { Refundable } from '../../common/order-steps.ts';
-import { hasGoodsToPack } from '../../common/supplied-lines.ts';
+import type { RefundLimits } from '../../common/order-steps.ts';
+import { hasGoodsToPack } from '../../common/available-lines.ts';
 import { prepareRefund, totalHeld } from '../ledger.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -10,10 +10,10 @@ import { prepareEndOfSubscriptions } from './binding.ts';
 import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 import {
-  type OrderAccount,
+  type OrderWithLedger,
   amountSettledElsewhere,
-  calculateWorth,
-  readOrderLedger,
+  calculateOrderValue,
+  readOrderWithLedger,
 } from './worth.ts';
 
 /**
@@ -21,7 +21,7 @@ import {
  * refunded.
  */
 export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
-  const isReturned = await takeBack(host, id, refund);
+  const isReturned = await recordReturn(host, id, refund);
   if (isReturned) await sendOrderMessage(host, id, 'Returned');
   return isReturned;
 }
@@ -30,7 +30,7 @@ export async function returnOrder(host: Host, id: string, refund: number): Promi
  * Returns what can be refunded. Subscriptions and the membership keep running only if enough money is left to pay for them;
  * otherwise they end, and only a full refund is possible.
  */
-export function calculateRefundable({ order, ledger, plans }: OrderAccount): Refundable {
+export function calculateRefundLimits({ order, ledger, plans }: OrderWithLedger): RefundLimits {
   // Leave out the refund that is held back, because the customer will get it anyway.
   const amount = roundToCents(totalHeld(ledger) - (order.data.heldBack?.amount ?? 0));
   const toCome = plans
@@ -45,19 +45,19 @@ export function calculateRefundable({ order, ledger, plans }: OrderAccount): Ref
   return { amount, goods, ends: toCome.map(({ name }) => name) };
 }
 
-const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
+const recordReturn = (host: Host, id: string, refund: number): Promise<boolean> =>
   host.db.transaction(async (documents) => {
-    const account = await readOrderLedger(documents, id);
-    if (!account) return false;
-    const { order, ledger } = account;
+    const found = await readOrderWithLedger(documents, id);
+    if (!found) return false;
+    const { order, ledger } = found;
     const { orderId, status, userId: uid } = order.data;
     // This is a retry: the first response got lost.
     if (status === 'Returned') return roundToCents(refund - (ledger.returned ?? 0)) === 0;
     if (!['Dispatched', 'Delivered'].includes(status)) return false;
-    const { amount, goods } = calculateRefundable(account);
+    const { amount, goods } = calculateRefundLimits(found);
     const isEnd = refund > goods;
     if (isEnd && refund > 0 && refund !== amount) return false;
-    const end = isEnd ? await prepareEndOfSubscriptions(documents, host, account, true) : undefined;
+    const end = isEnd ? await prepareEndOfSubscriptions(documents, host, found, true) : undefined;
     const money = await prepareRefund(documents, order.path, {
       uid,
       // Refund the money even if only an agent has noted the cash, because the staff are responsible for the amount that they
@@ -70,9 +70,9 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
 
     end?.write();
     documents.update(order.path, { status: 'Returned', ...refundFields(order.data, money.amount) });
-    const plans = account.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
+    const plans = found.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
     // The store may hold more than the order is worth, if an earlier refund is only just being made.
-    const kept = Math.max(0, Math.min(amount, calculateWorth(account)) - refund);
+    const kept = Math.max(0, Math.min(amount, calculateOrderValue(found)) - refund);
     documents.set(orderLedgerPath(id), {
       ...money.write(),
       ...end?.ledger,
@@ -80,7 +80,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
       returned: refund,
       // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
       // subscription doesn't deliver.
-      agreed: roundToCents(kept + amountSettledElsewhere({ ...account, plans })),
+      agreed: roundToCents(kept + amountSettledElsewhere({ ...found, plans })),
     });
     return true;
   });

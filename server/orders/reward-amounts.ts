@@ -2,11 +2,11 @@
 import { roundToCents } from '../../common/money.ts';
 import { hasEndedEarly } from '../../common/order-status.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
-import { withoutUnavailableUnits } from '../../common/supplied-lines.ts';
+import { withoutUnavailableUnits } from '../../common/available-lines.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { RewardTerms, Rewards } from './order-ledger.ts';
-import { type OrderAccount, currentPrice, subscriptionsIn } from './worth.ts';
+import { type OrderWithLedger, currentPrice, subscriptionsIn } from './worth.ts';
 
 export const canEarnRewards = (order: Order): boolean =>
   ['Delivered', 'Returned'].includes(order.status) && isPaymentReceived(order);
@@ -15,7 +15,10 @@ export const canEarnRewards = (order: Order): boolean =>
  * Returns the part of the price that earns rewards. Subscriptions are excluded, because each of their deliveries is an order that
  * earns its own rewards.
  */
-export function rewardablePrice({ order, ledger }: Pick<OrderAccount, 'order' | 'ledger'>): number {
+export function rewardablePrice({
+  order,
+  ledger,
+}: Pick<OrderWithLedger, 'order' | 'ledger'>): number {
   if (!canEarnRewards(order.data)) return 0;
   const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
   // No more than the money that the store really holds, whatever the order's record says.
@@ -26,10 +29,10 @@ export function rewardablePrice({ order, ledger }: Pick<OrderAccount, 'order' | 
 }
 
 export function calculateRewards(
-  account: OrderAccount,
+  orderWithLedger: OrderWithLedger,
   { cashbacks, inviter }: RewardTerms,
 ): Rewards {
-  const counted = rewardablePrice(account);
+  const counted = rewardablePrice(orderWithLedger);
   return {
     cashback: cashbacks.find(({ from }) => from <= counted)?.amount ?? 0,
     invitation: roundToCents(counted * (inviter?.part ?? 0)),
@@ -37,7 +40,7 @@ export function calculateRewards(
 }
 
 /** Returns what a membership saves its customer on this order. */
-export function calculateSavings({ order, ledger, plans }: OrderAccount): number {
+export function calculateSavings({ order, ledger, plans }: OrderWithLedger): number {
   if (hasEndedEarly(order.data) && rewardablePrice({ order, ledger }) === 0) return 0;
   return withoutUnavailableUnits(order.data).reduce(
     (sum, { membershipDiscount = 0, quantity }, at) => {

@@ -7,8 +7,8 @@ import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { prepareEndOfSubscriptions } from './binding.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { prepareRelease } from './reservation.ts';
-import { type OrderAccount, calculateWorth, readOrderLedger } from './worth.ts';
+import { prepareReservationRelease } from './reservation.ts';
+import { type OrderWithLedger, calculateOrderValue, readOrderWithLedger } from './worth.ts';
 
 /** Returns the fields in which the customer sees how much was refunded. */
 export const refundFields = ({ payment }: Order, amount: number): Fields =>
@@ -20,14 +20,14 @@ export const refundFields = ({ payment }: Order, amount: number): Fields =>
  */
 export async function prepareSettlement(
   documents: Transaction,
-  account: OrderAccount,
+  orderWithLedger: OrderWithLedger,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => OrderLedger }> {
-  const { order, ledger } = account;
+  const { order, ledger } = orderWithLedger;
   const { orderId, userId: uid, heldBack: before } = order.data;
   const message = isCancelledOrRejected(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
-  const worth = calculateWorth(account);
+  const worth = calculateOrderValue(orderWithLedger);
   const money = await prepareRefund(documents, order.path, { uid, ledger, worth, message });
   const { heldBack: amount } = money;
   const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = ledger;
@@ -54,16 +54,16 @@ export async function prepareSettlement(
  */
 export async function settleOrder(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const account = await readOrderLedger(documents, id);
-    if (!account) return;
-    const { order } = account;
+    const found = await readOrderWithLedger(documents, id);
+    if (!found) return;
+    const { order } = found;
     const isOver = isCancelledOrRejected(order.data);
-    const end = isOver ? await prepareEndOfSubscriptions(documents, host, account) : undefined;
-    const ledger = { ...account.ledger, ...end?.ledger };
-    const money = await prepareSettlement(documents, { ...account, ledger });
+    const end = isOver ? await prepareEndOfSubscriptions(documents, host, found) : undefined;
+    const ledger = { ...found.ledger, ...end?.ledger };
+    const money = await prepareSettlement(documents, { ...found, ledger });
     const holdsGoods = ledger.stock ?? ledger.slot ?? ledger.coupon;
     const release =
-      isOver && holdsGoods ? await prepareRelease(documents, order, ledger) : undefined;
+      isOver && holdsGoods ? await prepareReservationRelease(documents, order, ledger) : undefined;
     if (!end && !money.isNew && !release) return;
 
     end?.write();

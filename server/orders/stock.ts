@@ -1,6 +1,6 @@
 // The stock of products. It is stored as text: "0" means that nothing is left, and an empty text that the store doesn't count it.
 import { maxQuantity } from '../../common/stock.ts';
-import { suppliedLines } from '../../common/supplied-lines.ts';
+import { availableLines } from '../../common/available-lines.ts';
 import { findVariant } from '../../common/variant.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -35,7 +35,7 @@ const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
  * Checks whether everything is in stock. `take` then reserves it, and returns what it reserved. What the order `held` before is
  * restocked first.
  */
-export async function prepareStock(
+export async function prepareStockReservation(
   documents: Transaction,
   lines: Line[],
   held: ReservedStock[] = [],
@@ -52,7 +52,7 @@ export async function prepareStock(
       const found = path === undefined ? undefined : await documents.get<Product>(path);
       if ((!found || found.data.status === false) && !same.every(isGift)) missing.push(...same);
       const own = held.filter((entry) => entry.path === path);
-      const returned = found ? changed(found.data, own, 1) : {};
+      const returned = found ? changeStock(found.data, own, 1) : {};
       const product = found && { ...found.data, ...returned };
       return { path, product, returned, packs: Map.groupBy(same, (line) => line.pack?.weight) };
     }),
@@ -77,7 +77,7 @@ export async function prepareStock(
       for (const { path, product, returned } of shelves) {
         if (!path || !product) continue;
         const own = taken.filter((entry) => entry.path === path);
-        const changes = { ...returned, ...changed(product, own, -1) };
+        const changes = { ...returned, ...changeStock(product, own, -1) };
         if (Object.keys(changes).length > 0) documents.update(path, changes);
       }
       return taken;
@@ -93,8 +93,8 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 }
 
 /** Returns what an order reserved, without the units that turned out to be unavailable. */
-export function withoutUnavailable(taken: ReservedStock[], order: Order): ReservedStock[] {
-  const there = suppliedLines(order);
+export function withoutUnavailableStock(taken: ReservedStock[], order: Order): ReservedStock[] {
+  const there = availableLines(order);
   return taken.map((entry) => {
     const same = there.filter(
       (line) => productPath(line) === entry.path && line.pack?.weight === entry.weight,
@@ -117,13 +117,13 @@ export async function prepareRestock(
       for (const product of products) {
         if (!product) continue;
         const own = taken.filter(({ path }) => path === product.path);
-        documents.update(product.path, changed(product.data, own, 1));
+        documents.update(product.path, changeStock(product.data, own, 1));
       }
     },
   };
 }
 
-function changed(product: Product, taken: ReservedStock[], sign: 1 | -1): Partial<Product> {
+function changeStock(product: Product, taken: ReservedStock[], sign: 1 | -1): Partial<Product> {
   const { priceList, productQty } = product;
   const after = (stock: string | undefined, isOwn: (entry: ReservedStock) => boolean) => {
     const quantity = taken.filter(isOwn).reduce((sum, entry) => sum + entry.quantity, 0);

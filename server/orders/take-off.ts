@@ -1,19 +1,19 @@
 // Takes units off an order that the store can't supply. The staff, the order's agent and the vendors can report them.
 import type { Units } from '../../common/order-amounts.ts';
-import { checkOrderStep, roleInOrder, type StepResult } from '../../common/order-steps.ts';
+import { checkOrderStep, type OrderStepResult, roleInOrder } from '../../common/order-steps.ts';
 import { fillSentence } from '../../common/sentences.ts';
-import { isPackedWithOrder } from '../../common/supplied-lines.ts';
+import { isPackedWithOrder } from '../../common/available-lines.ts';
 import { hasNoGoodsLeft } from '../../common/amount-due.ts';
-import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
+import { permissionDenied, type Person, toStepResult } from '../calls/callers.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { isPaidFor } from './binding.ts';
-import { prepareChange } from './change.ts';
-import { ensureRegistered } from './register.ts';
+import { prepareOrderChange } from './change.ts';
+import { ensureOrderRegistered } from './register.ts';
 import { cancelledByText } from './steps.ts';
-import { type OrderAccount, readOrderLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
 
 /** Who took the units off, as in "Anita (Store)". */
 type By = string;
@@ -33,7 +33,7 @@ function unavailableUnits(order: Order, wanted: Units): Units {
 }
 
 /** Returns the line with its unavailable units in `vendorStatus`, where the vendor sees them. */
-const seenByVendor = (line: Line, unavailable = 0): Line => {
+const updateVendorStatus = (line: Line, unavailable = 0): Line => {
   const { vendorStatus: own, quantity } = line;
   if (!own || unavailable <= own.unavailableQty) return line;
   const status = unavailable === quantity ? 'cancelled' : own.status;
@@ -42,24 +42,24 @@ const seenByVendor = (line: Line, unavailable = 0): Line => {
 
 /**
  * Prepares to take units off an order. The returned function does it, and returns whether the order was cancelled because nothing
- * is left. The account has to be read in the same transaction.
+ * is left. The order has to be read in the same transaction.
  */
-export async function prepareRemoval(
+export async function prepareUnitRemoval(
   documents: Transaction,
-  { order, ...account }: OrderAccount,
+  { order, ...others }: OrderWithLedger,
   units: Units,
   by: By,
 ): Promise<() => boolean> {
   const unavailable = unavailableUnits(order.data, units);
-  const products = order.data.products.map((line, at) => seenByVendor(line, unavailable[at]));
+  const products = order.data.products.map((line, at) => updateVendorStatus(line, unavailable[at]));
   const isOver = hasNoGoodsLeft(order.data, unavailable);
-  const write = await prepareChange(
+  const write = await prepareOrderChange(
     documents,
     {
-      ...account,
+      ...others,
       order: { ...order, data: { ...order.data, products } },
       // From now on, the customer can't replace the order with a new version.
-      ledger: { ...account.ledger, isTouched: true },
+      ledger: { ...others.ledger, isTouched: true },
     },
     { unavailable },
     isOver ? { status: 'Cancelled', cancelData: { reason: fillSentence('notAvailable'), by } } : {},
@@ -71,7 +71,7 @@ export async function prepareRemoval(
 }
 
 /** Whether all these units have already been taken off. */
-export const areRemoved = ({ products, unavailable }: Order, units: Units): boolean =>
+export const areUnitsRemoved = ({ products, unavailable }: Order, units: Units): boolean =>
   products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
 
 /** Takes units off an order; safe to retry. */
@@ -80,21 +80,21 @@ export async function removeUnits(
   id: string,
   units: Units,
   person: Person,
-): Promise<StepResult> {
-  await ensureRegistered(host, id);
+): Promise<OrderStepResult> {
+  await ensureOrderRegistered(host, id);
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
+  const answer = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
     isCancelled = false;
-    const account = await readOrderLedger(documents, id);
-    if (!account) throw permissionDenied();
-    const { data } = account.order;
+    const found = await readOrderWithLedger(documents, id);
+    if (!found) throw permissionDenied();
+    const { data } = found.order;
     const verdict = checkOrderStep(person, data, 'takeOff');
-    if (verdict !== 'never' && areRemoved(data, units)) return resultOf('done');
-    if (verdict !== 'yes') return resultOf(verdict);
+    if (verdict !== 'never' && areUnitsRemoved(data, units)) return toStepResult('done');
+    if (verdict !== 'yes') return toStepResult(verdict);
     const by = cancelledByText(person, roleInOrder(person, data)!);
-    const write = await prepareRemoval(documents, account, units, by);
+    const write = await prepareUnitRemoval(documents, found, units, by);
     isCancelled = write();
-    return resultOf('done');
+    return toStepResult('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
   return answer;

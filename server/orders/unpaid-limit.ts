@@ -8,14 +8,14 @@ import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 /** How many unpaid orders one customer can have, and how many unpaid bookings. */
-export const MAX_UNPAID = 20;
+export const MAX_UNPAID_PER_CUSTOMER = 20;
 
 /**
  * Whether a customer has too many unpaid orders, besides the one with this `id`. Counts only orders that hold products or a time
  * slot, and that nobody in the store has worked on. A transfer counts as a payment only once the staff have seen the money. Orders
  * by the staff and deliveries of subscriptions don't count.
  */
-export async function hasTooManyUnpaid(
+export async function hasTooManyUnpaidOrders(
   host: Host,
   documents: Transaction,
   { id, uid }: { id: string; uid: string },
@@ -35,7 +35,7 @@ export async function hasTooManyUnpaid(
     ),
   );
   const others = open.flat().filter((order) => order.id !== id && !isPaymentReceived(order.data));
-  if (others.length < MAX_UNPAID) return false;
+  if (others.length < MAX_UNPAID_PER_CUSTOMER) return false;
   const holding = await Promise.all(
     others.map(async (order) => {
       const {
@@ -48,5 +48,5 @@ export async function hasTooManyUnpaid(
       return !isTouched && (hasSlot || stock.some(({ quantity }) => quantity > 0));
     }),
   );
-  return holding.filter(Boolean).length >= MAX_UNPAID;
+  return holding.filter(Boolean).length >= MAX_UNPAID_PER_CUSTOMER;
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { VendorProgress } from '../../common/vendor-step.ts';
 import type { Line, Order } from '../records.ts';
 import { openTestStore, TEA } from '../test-store.ts';
-import { withVendorStatus } from './vendor-steps.ts';
+import { applyVendorStep } from './vendor-steps.ts';
 
 type Own = [vendor: string, status: VendorProgress, missing?: number];
 
@@ -80,7 +80,7 @@ it.each<[VendorProgress, Own[], VendorProgress[], string]>([
   ],
 ])('applies a vendor\'s step "%s" to %j', (step, lines, expected, own) => {
   const before = order(...lines);
-  const { products, vendors } = withVendorStatus(before, 'vikram', { step, lines: seen(before) });
+  const { products, vendors } = applyVendorStep(before, 'vikram', { step, lines: seen(before) });
   expect(products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual(expected);
   expect(vendors?.map(({ status }) => status)).toEqual([own, 'notSet']);
 });

@@ -1,18 +1,18 @@
 // Vendors report how far they are with their own lines of an order. All vendors' lines are in one list, which no client may write
 // directly.
 import { isDeepStrictEqual } from 'node:util';
-import type { StepResult } from '../../common/order-steps.ts';
+import type { OrderStepResult } from '../../common/order-steps.ts';
 import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
-import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
+import { permissionDenied, type Person, toStepResult } from '../calls/callers.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { areRemoved, prepareRemoval } from './take-off.ts';
-import { readOrderLedger } from './worth.ts';
+import { areUnitsRemoved, prepareUnitRemoval } from './take-off.ts';
+import { readOrderWithLedger } from './worth.ts';
 
 /** Returns the order's lines and vendors after a vendor's step. */
-export function withVendorStatus(
+export function applyVendorStep(
   { products, vendors }: Pick<Order, 'products' | 'vendors'>,
   vendor: string,
   { lines, step }: VendorStep,
@@ -35,40 +35,41 @@ export function withVendorStatus(
 }
 
 /** Records a vendor's step without changing the lines of other vendors. */
-export async function changeVendorStatus(
+export async function recordVendorStep(
   host: Host,
   id: string,
   person: Person,
   step: VendorStep,
-): Promise<StepResult> {
+): Promise<OrderStepResult> {
   const { uid: vendor, name = '' } = person;
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
+  const answer = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
     isCancelled = false;
-    const account = await readOrderLedger(documents, id);
-    if (!account) throw permissionDenied();
-    const { data, path } = account.order;
+    const found = await readOrderWithLedger(documents, id);
+    if (!found) throw permissionDenied();
+    const { data, path } = found.order;
     const { products, vendors } = data;
     const verdict = checkVendorStep(person, data, step.step);
-    const changes = withVendorStatus(data, vendor, step);
+    const changes = applyVendorStep(data, vendor, step);
     // This is a retry: the first response got lost.
     const isSame = isDeepStrictEqual(changes, { products, vendors });
-    if (isSame && verdict !== 'never') return resultOf('done');
+    if (isSame && verdict !== 'never') return toStepResult('done');
     const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
       seen?.id === vendor ? [{ index, quantity, seen }] : [],
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
-    if (verdict !== 'yes') return resultOf(verdict);
-    if (!isDeepStrictEqual(own, shown)) return resultOf('lines');
+    if (verdict !== 'yes') return toStepResult(verdict);
+    if (!isDeepStrictEqual(own, shown)) return toStepResult('lines');
     const unavailable = unavailableUnitsOf(changes.products, vendor);
     // Units that the customer has received can't be unavailable.
-    if (data.status === 'Delivered' && !areRemoved(data, unavailable)) return resultOf('Delivered');
+    if (data.status === 'Delivered' && !areUnitsRemoved(data, unavailable))
+      return toStepResult('Delivered');
     // Units that the vendor can't supply are taken off the order, as if the staff had done it.
-    const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
-    const write = await prepareRemoval(documents, changed, unavailable, `${name} (vendor)`);
+    const changed = { ...found, order: { ...found.order, data: { ...data, ...changes } } };
+    const write = await prepareUnitRemoval(documents, changed, unavailable, `${name} (vendor)`);
     documents.update(path, { ...changes });
     isCancelled = write();
-    return resultOf('done');
+    return toStepResult('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
   return answer;

@@ -8,7 +8,7 @@ import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
 import { LAMP, randomNumbers, openTestStore, type TestStore, TEA } from '../test-store.ts';
 import type { OrderLedger } from './order-ledger.ts';
-import { type StartedSubscription, calculateWorth } from './worth.ts';
+import { type StartedSubscription, calculateOrderValue } from './worth.ts';
 
 it.each<[string, Ledger, number, [balance: number, cashback: number]]>([
   ['nothing was paid', {}, 0, [0, 0]],
@@ -57,7 +57,7 @@ it.each<[string, Partial<Order>, OrderLedger, StartedSubscription[], number]>([
   ],
 ])('calculates what an order is worth: %s', (_, changes, ledger, plans, worth) => {
   const data = { status: 'Confirmed', totalAmountToPaid: 240, payment: paid, ...changes } as Order;
-  expect(calculateWorth({ order: { id: 'o1', path: 'orders/o1', data }, ledger, plans })).toBe(
+  expect(calculateOrderValue({ order: { id: 'o1', path: 'orders/o1', data }, ledger, plans })).toBe(
     worth,
   );
 });

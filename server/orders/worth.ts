@@ -3,8 +3,8 @@ import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
-import { agreedTermsOf, unitPrices } from '../../common/order-amounts.ts';
-import { isSubscriptionDelivery } from '../../common/supplied-lines.ts';
+import { agreedTermsOf, createPriceCalculator } from '../../common/order-amounts.ts';
+import { isSubscriptionDelivery } from '../../common/available-lines.ts';
 import { amountOutsideApp } from '../../common/amount-due.ts';
 import { ledgerPath } from '../ledger.ts';
 import type { Doc, Transaction } from '../db.ts';
@@ -24,14 +24,18 @@ export interface StartedSubscription {
 }
 
 /** An order with its ledger, and with the subscriptions that were bought with it. */
-export interface OrderAccount {
+export interface OrderWithLedger {
   order: Doc<Order>;
   /** Includes cash or a transfer that only the order's record shows as received. */
   ledger: OrderLedger;
   plans: StartedSubscription[];
 }
 
-export function calculateWorth({ order: { data: order }, ledger, plans }: OrderAccount): number {
+export function calculateOrderValue({
+  order: { data: order },
+  ledger,
+  plans,
+}: OrderWithLedger): number {
   if (isCancelledOrRejected(order)) return ledger.had ?? 0;
   return Math.max(
     0,
@@ -52,7 +56,7 @@ export const currentPrice = (order: Order, ledger: OrderLedger): number =>
 export const amountSettledElsewhere = ({
   ledger: { onDays = 0 },
   plans,
-}: Pick<OrderAccount, 'ledger' | 'plans'>) =>
+}: Pick<OrderWithLedger, 'ledger' | 'plans'>) =>
   plans
     .filter(({ isOver }) => isOver)
     .reduce((sum, { price, made }) => sum + price * (1 - made), onDays);
@@ -61,17 +65,17 @@ export const amountSettledElsewhere = ({
  * Adds the cash or the transfer that the order says was received. This is reliable, because only the store's own people can note
  * it.
  */
-export function withReceived(ledger: OrderLedger, order: Order): OrderLedger {
+export function withReceivedMoney(ledger: OrderLedger, order: Order): OrderLedger {
   const { completed, mode, received } = order.payment ?? {};
   const hasCome = completed === true && (mode === 'cash' || received === true);
   if (ledger.received !== undefined || !hasCome) return ledger;
   return { ...ledger, received: Math.max(0, roundToCents(amountOutsideApp(order))) };
 }
 
-export async function readOrderLedger(
+export async function readOrderWithLedger(
   documents: Transaction,
   id: string,
-): Promise<OrderAccount | undefined> {
+): Promise<OrderWithLedger | undefined> {
   const [order, ledger] = await Promise.all([
     documents.get<Order>(`orders/${id}`),
     documents.get<OrderLedger>(orderLedgerPath(id)),
@@ -84,7 +88,7 @@ export async function readOrderLedger(
   const plans = await Promise.all(subscriptionsIn(order).map((plan) => readPlan(documents, plan)));
   return {
     order,
-    ledger: withReceived({ ...ledger?.data, ...noted }, order.data),
+    ledger: withReceivedMoney({ ...ledger?.data, ...noted }, order.data),
     plans: plans.filter((plan) => plan !== undefined),
   };
 }
@@ -101,7 +105,7 @@ interface BoughtPlan {
 export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
   // The order of a single delivery contains the subscription's terms too, but starts no subscription.
   if (isSubscriptionDelivery(order)) return [];
-  const worth = unitPrices(agreedTermsOf(order));
+  const worth = createPriceCalculator(agreedTermsOf(order));
   return order.products.flatMap((line, position) => {
     const units = line.quantity - (order.unavailable?.[position] ?? 0);
     if (line.orderType !== 'subscription' || !line.subData || units < 1) return [];
@@ -111,18 +115,24 @@ export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
 }
 
 /** How much a subscription has delivered. The ledger keeps this when the subscription is removed. */
-export type Progress = Partial<
+export type SubscriptionProgress = Partial<
   Pick<SubscriptionRecord<Date>, 'amountPayable' | 'orderCreated' | 'totalDeliveries'>
 >;
 
-export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Progress) => ({
+export const pickSubscriptionProgress = ({
+  amountPayable,
+  orderCreated,
+  totalDeliveries,
+}: SubscriptionProgress) => ({
   amountPayable: amountPayable ?? 0,
   orderCreated: orderCreated ?? 0,
   totalDeliveries: totalDeliveries ?? 1,
 });
 
-export const deliveredShare = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
-  Math.min(1, orderCreated / totalDeliveries);
+export const deliveredShare = ({
+  orderCreated = 0,
+  totalDeliveries = 1,
+}: SubscriptionProgress): number => Math.min(1, orderCreated / totalDeliveries);
 
 /** Returns the line's share of the coupon's and the membership's discount. */
 export const discountOfLine = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
@@ -133,8 +143,8 @@ async function readPlan(
   { path, line, price }: BoughtPlan,
 ): Promise<StartedSubscription | undefined> {
   const [running, ledger] = await Promise.all([
-    documents.get<Progress>(path),
-    documents.get<Progress>(ledgerPath(path)),
+    documents.get<SubscriptionProgress>(path),
+    documents.get<SubscriptionProgress>(ledgerPath(path)),
   ]);
   const progress = running?.data ?? ledger?.data;
   // The subscription hasn't started; or it was removed just now, and its ledger doesn't yet say how much it delivered.

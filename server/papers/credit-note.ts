@@ -4,7 +4,7 @@ import type { Host } from '../host.ts';
 import type { Bill } from './bill.ts';
 import { type BilledItem, creditItems, itemTable, totalOf } from './billed-items.ts';
 import { type InvoiceContext, readInvoiceContext } from './invoice-context.ts';
-import { assignPaperNumber, type PaperHead, storePapers } from './store-papers.ts';
+import { assignBillNumber, type CreateBillHeader, saveBills } from './save-bills.ts';
 
 /** The invoices of an order or a booking, and what the store has kept of their total. */
 export interface InvoicedSale {
@@ -14,7 +14,7 @@ export interface InvoicedSale {
   /** The amount that was refunded to the customer's wallet, also before there was an invoice. */
   refunded: number;
   /** Creates the top of the credit note. */
-  head: PaperHead;
+  head: CreateBillHeader;
   /** Returns the titles of the tax columns. */
   taxNames: (context: InvoiceContext) => string[];
 }
@@ -29,14 +29,14 @@ export async function makeCreditNoteFor(
   { path, ledgerPath }: { path: string; ledgerPath: string },
   read: (documents: Transaction) => Promise<InvoicedSale | undefined>,
 ): Promise<void> {
-  const numbered = await assignPaperNumber(host, 'creditNote', ledgerPath, async (documents) => {
+  const numbered = await assignBillNumber(host, 'creditNote', ledgerPath, async (documents) => {
     const invoiced = await read(documents);
     return invoiced !== undefined && creditOf(invoiced) > 0;
   });
   if (!numbered) return;
   const context = await readInvoiceContext(host);
   const { number, date = host.now() } = numbered;
-  await storePapers(host, path, async (documents) => {
+  await saveBills(host, path, async (documents) => {
     const invoiced = await read(documents);
     if (!invoiced) return undefined;
     return {

@@ -67,7 +67,7 @@ function open(file: string): Font {
   const known = read.get(file);
   if (known) return known;
   const bytes = readFileSync(file);
-  withoutNames(bytes);
+  removeGlyphNames(bytes);
   const font = create(bytes) as Font;
   const shaper = new harfbuzz.Font(
     new harfbuzz.Face(new harfbuzz.Blob(new Uint8Array(bytes).buffer)),
@@ -86,7 +86,7 @@ const has = (file: string, text: string): boolean =>
   );
 
 /** Marks a font as having no glyph names, because reading thousands of them takes longer than everything else. */
-function withoutNames(bytes: Buffer): void {
+function removeGlyphNames(bytes: Buffer): void {
   for (let table = 12; table < 12 + 16 * bytes.readUInt16BE(4); table += 16) {
     if (bytes.toString('latin1', table, table + 4) === 'post') {
       bytes.writeUInt32BE(0x00030000, bytes.readUInt32BE(table + 8));
@@ -127,7 +127,7 @@ export interface Run {
 }
 
 /** Splits a text into visible characters: letters with their accents and vowel signs. */
-export const splitIntoCharacters = new Intl.Segmenter();
+export const characterSegmenter = new Intl.Segmenter();
 
 /** Splits a text into parts that one font can draw. */
 export function splitIntoRuns(text: string, isBold: boolean): Run[] {
@@ -136,7 +136,7 @@ export function splitIntoRuns(text: string, isBold: boolean): Run[] {
   const latin = dejavu[isBold ? 1 : 0];
   if (own.length === 0 && has(latin, text)) return [{ text, font: open(latin) }];
   const runs: (Run & { file: string })[] = [];
-  for (const { segment } of splitIntoCharacters.segment(text)) {
+  for (const { segment } of characterSegmenter.segment(text)) {
     const isLetter = own.some(([known]) => known.test(segment));
     // For punctuation, try all fonts: many scripts use "。" or "।", for example, but not all of their fonts contain them.
     const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];

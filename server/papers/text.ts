@@ -1,6 +1,6 @@
 // Lays out text in lines, for PDF documents. Texts may mix any scripts.
 import makeBidi from 'bidi-js';
-import { type Run, type Direction, splitIntoCharacters, splitIntoRuns, widthOf } from './fonts.ts';
+import { type Run, type Direction, characterSegmenter, splitIntoRuns, widthOf } from './fonts.ts';
 
 const bidi = makeBidi();
 
@@ -22,7 +22,10 @@ export function drawText(
 ): number {
   const lines = linesOf(text, width / size, isBold);
   for (const [at, line] of place ? lines.entries() : []) {
-    const runs = inSight(line, isBold).map((run) => ({ ...run, width: widthOf(run) * size }));
+    const runs = arrangeVisually(line, isBold).map((run) => ({
+      ...run,
+      width: widthOf(run) * size,
+    }));
     const free = width - runs.reduce((sum, run) => sum + run.width, 0);
     let x = place!.x + (align === 'right' ? free : 0);
     for (const run of runs) {
@@ -54,7 +57,7 @@ function linesOf(text: string, width: number, isBold: boolean): string[] {
     if (measure(lines.at(-1)! + word, isBold) <= width) lines.push(lines.pop()! + word);
     else if (measure(word, isBold) <= width) lines.push(word);
     else {
-      for (const { segment } of splitIntoCharacters.segment(word)) {
+      for (const { segment } of characterSegmenter.segment(word)) {
         if (measure(lines.at(-1)! + segment, isBold) > width) lines.push('');
         lines.push(lines.pop()! + segment);
       }
@@ -66,11 +69,11 @@ function linesOf(text: string, width: number, isBold: boolean): string[] {
 /** A space at which a line may break. Excludes non-breaking spaces, which keep a number and its unit together. */
 const spaceAtEnd = /[^\S\u00a0\u202f]$/;
 const noSpaces = /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
-const wordsOf = new Intl.Segmenter('en', { granularity: 'word' });
+const wordSegmenter = new Intl.Segmenter('en', { granularity: 'word' });
 
 /** Splits a text where lines may break: after a space, or between any two words in scripts without spaces. */
 function words(text: string): string[] {
-  return [...wordsOf.segment(text)].reduce<string[]>((parts, { segment }) => {
+  return [...wordSegmenter.segment(text)].reduce<string[]>((parts, { segment }) => {
     const before = parts.at(-1);
     if (
       before === undefined ||
@@ -86,7 +89,7 @@ function words(text: string): string[] {
 /**
  * Splits a line into parts and sorts them as they appear from left to right. Parts that are read from right to left are reversed.
  */
-function inSight(line: string, isBold: boolean): Run[] {
+function arrangeVisually(line: string, isBold: boolean): Run[] {
   const { levels } = bidi.getEmbeddingLevels(line);
   const parts: { text: string; level: number }[] = [];
   for (const [at, letter] of line.split('').entries()) {

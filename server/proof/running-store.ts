@@ -11,7 +11,7 @@ import { rolldown } from 'rolldown';
 export const fileOf = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
 /** Bundles a program with the SDK's edition for browsers, because the SDK's Node edition uses another protocol. */
-export async function bundled(name: string): Promise<string> {
+export async function bundleForBrowser(name: string): Promise<string> {
   const program = await rolldown({ input: fileOf(name), platform: 'browser' });
   const { output } = await program.generate({ format: 'iife', name: 'program' });
   return output[0].code;

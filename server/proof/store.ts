@@ -6,16 +6,16 @@ import { CallError } from '../calls/function.ts';
 import type { Host } from '../host.ts';
 import { LocalAccounts } from '../hosts/local/accounts.ts';
 import { LocalFiles } from '../hosts/local/files.ts';
-import { Tokens } from '../hosts/local/tokens.ts';
+import { SignInTokens } from '../hosts/local/tokens.ts';
 import { authHandler } from '../protocol/auth.ts';
 import { firestoreHandler } from '../protocol/firestore.ts';
 import { functionsHandler } from '../protocol/functions.ts';
-import { allowOrigin } from '../protocol/http.ts';
+import { handleCors } from '../protocol/http.ts';
 import { storageHandler } from '../protocol/storage.ts';
 import { AccessRules, FileRules } from '../database/access.ts';
-import { ServerMemory, openDatabase } from '../database/file.ts';
+import { ServerNotes, openDatabase } from '../database/file.ts';
 import { Documents } from '../database/documents.ts';
-import { decode } from '../database/values.ts';
+import { decodeFields } from '../database/values.ts';
 
 const RULES = `
 rules_version = '2';
@@ -40,10 +40,10 @@ const sqlite = openDatabase(folder);
 // Allows queries without an index, because the checks use many that the app doesn't need.
 const documents = new Documents(sqlite, { demand: () => {} });
 const accounts = new LocalAccounts(sqlite);
-const tokens = new Tokens(new ServerMemory(sqlite), accounts);
+const tokens = new SignInTokens(new ServerNotes(sqlite), accounts);
 const read = (path: string) => {
   const found = documents.read(path);
-  return found && decode(found.fields);
+  return found && decodeFields(found.fields);
 };
 const database = firestoreHandler(documents, new AccessRules(RULES, read), tokens.identify);
 const files = new LocalFiles(sqlite, join(folder, 'files'), `http://127.0.0.1:${Number(port) + 2}`);
@@ -68,7 +68,7 @@ const ports = [
   createServer(authHandler(accounts, tokens, '123456')),
   createServer(storageHandler(files, new FileRules(FILE_RULES, read), tokens.identify, () => {})),
   createServer((request, response) => {
-    if (!allowOrigin(request, response)) void functions(request, response);
+    if (!handleCors(request, response)) void functions(request, response);
   }),
 ];
 await Promise.all(

@@ -4,14 +4,14 @@ import { Allowance } from './allowance.ts';
 import type { RequestError } from './http.ts';
 import { logHandler } from './log.ts';
 import { sandboxHandler } from './sandbox.ts';
-import { openPort } from './test-port.ts';
+import { startTestServer } from './test-server.ts';
 
 it("limits how much guests can store by the sandbox's payments and by error reports", async () => {
   const host = new TestHost();
   const allowance = new Allowance(1000).follow(host.documents);
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {});
   const handlers = [sandboxHandler(host.sandbox, host.db, allowance), logHandler(allowance)];
-  const address = await openPort((request, response) => {
+  const address = await startTestServer((request, response) => {
     const answer = async () => {
       for (const handle of handlers) if (await handle(request, response)) return;
     };

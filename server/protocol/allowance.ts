@@ -7,9 +7,9 @@ const DAY = 24 * 3_600_000;
 const MB = 1024 ** 2;
 
 /** How much one person can store in files in a day, in bytes: about a thousand photos. */
-export const FILES_IN_A_DAY = 1024 * MB;
+export const MAX_FILE_BYTES_PER_DAY = 1024 * MB;
 /** How much one person's writes can add to the records in a day, in bytes. Managing a large store takes a tenth of it. */
-const RECORDS_IN_A_DAY = 256 * MB;
+const MAX_RECORD_BYTES_PER_DAY = 256 * MB;
 
 export class Allowance {
   private readonly most: number;
@@ -19,7 +19,7 @@ export class Allowance {
    */
   private readonly used = new Map<string, number>();
 
-  constructor(most = RECORDS_IN_A_DAY) {
+  constructor(most = MAX_RECORD_BYTES_PER_DAY) {
     this.most = most;
     setInterval(() => this.used.clear(), DAY).unref();
   }

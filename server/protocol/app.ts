@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import sirv from 'sirv';
 
 /** How long browsers may use some files from their cache without asking the server. `firebase.json` must agree. */
-const KEPT: [files: RegExp, how: string][] = [
+const CACHE_HEADERS: [files: RegExp, how: string][] = [
   // The build renames these files whenever they change.
   [/^\/[\w-]+-[\w-]{8}\.(js|css)$/, 'public, max-age=31536000, immutable'],
   [/^\/assets\/img\//, 'public, max-age=86400'],
@@ -20,7 +20,7 @@ export function appHandler(folder: string) {
     // All URLs without a file extension get the start page, because the app has its own router.
     single: true,
     setHeaders: (response, path) => {
-      const kept = KEPT.find(([files]) => files.test(path));
+      const kept = CACHE_HEADERS.find(([files]) => files.test(path));
       if (kept) response.setHeader('Cache-Control', kept[1]);
     },
   });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { authHandler } from './auth.ts';
-import { openPort } from './test-port.ts';
+import { startTestServer } from './test-server.ts';
 
 const PHONE = '+919000000006';
 
@@ -13,7 +13,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   log = vi.spyOn(console, 'log').mockImplementation(() => {});
   host = new TestHost();
-  address = await openPort(authHandler(host.accounts, host.tokens));
+  address = await startTestServer(authHandler(host.accounts, host.tokens));
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -5,8 +5,8 @@ import type { Requester } from '../database/access.ts';
 import { formatTimestamp } from '../database/clock.ts';
 import { DatabaseError, invalidArgument } from '../database/errors.ts';
 import { parseReference } from '../database/values.ts';
-import type { Guard } from './guard.ts';
-import { JSON_TYPE, parseJson, send, sendPieces } from './http.ts';
+import type { DatabaseGuard } from './guard.ts';
+import { JSON_HEADERS, parseJson, send, sendInBatches } from './http.ts';
 import {
   type DatabaseName,
   type SentQuery,
@@ -17,10 +17,10 @@ import {
   parseWrites,
   toSentDocument,
 } from './messages.ts';
-import { sentResult } from './write.ts';
+import { toSentResult } from './write.ts';
 
 interface Call {
-  guard: Guard;
+  guard: DatabaseGuard;
   who: Requester;
   database: DatabaseName;
   parent: string;
@@ -28,7 +28,7 @@ interface Call {
 
 const METHODS: Record<string, (call: Call, body: never) => object> = {
   commit: ({ guard, who }, { writes }: { writes?: SentWrite[] }) =>
-    sentResult(guard.commit(who, parseWrites(writes))),
+    toSentResult(guard.commit(who, parseWrites(writes))),
 
   batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
     const readTime = formatTimestamp(guard.documents.time);
@@ -76,7 +76,7 @@ const DOCUMENT = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents\/([^:]+)
 
 /** Sends one document; also used before the SDK has loaded. Compresses the response, as the hosted database does. */
 export function answerDocument(
-  guard: Guard,
+  guard: DatabaseGuard,
   who: Requester,
   pathname: string,
   request: IncomingMessage,
@@ -90,14 +90,14 @@ export function answerDocument(
   const answer = toSentDocument(database, document);
   if (!request.headers['accept-encoding']?.includes('gzip')) return send(response, 200, answer);
   response
-    .writeHead(200, { ...JSON_TYPE, 'Content-Encoding': 'gzip' })
+    .writeHead(200, { ...JSON_HEADERS, 'Content-Encoding': 'gzip' })
     .end(gzipSync(JSON.stringify(answer)));
 }
 
 const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
 
 export async function answerCall(
-  guard: Guard,
+  guard: DatabaseGuard,
   who: Requester,
   pathname: string,
   text: string,
@@ -109,6 +109,6 @@ export async function answerCall(
   }
   const call = { guard, who, database, parent: parent.slice(1) };
   const answer = METHODS[method]!(call, parseJson(text) as never);
-  if ('next' in answer) await sendPieces(response, answer as Iterator<unknown[], void>);
+  if ('next' in answer) await sendInBatches(response, answer as Iterator<unknown[], void>);
   else send(response, 200, answer);
 }

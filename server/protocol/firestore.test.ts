@@ -5,11 +5,11 @@ import type { AddressInfo } from 'node:net';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Documents } from '../database/documents.ts';
-import { encode } from '../database/values.ts';
+import { encodeFields } from '../database/values.ts';
 import { Allowance } from './allowance.ts';
 import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
-import { openPort } from './test-port.ts';
+import { startTestServer } from './test-server.ts';
 import { endRequestsToFreeMemory } from './memory-limit.ts';
 
 const yes = () => ({ allowed: true, place: '' });
@@ -216,7 +216,7 @@ async function listen(target: object) {
 }
 
 const set = (id: string, data: Record<string, unknown> = {}) =>
-  documents.commit([{ kind: 'set', path: `c/${id}`, fields: encode(data) }], null);
+  documents.commit([{ kind: 'set', path: `c/${id}`, fields: encodeFields(data) }], null);
 
 it('handles all messages that arrive before the client opens a request for responses', async () => {
   const message = (removeTarget: number) => ({ database: DATABASE, removeTarget });
@@ -324,7 +324,7 @@ it('limits how much one person can store in a day, but not how often they overwr
     () => null,
     new Allowance(100).follow(documents),
   );
-  const commit = `${await openPort(port)}/v1/projects/p/databases/(default)/documents:commit`;
+  const commit = `${await startTestServer(port)}/v1/projects/p/databases/(default)/documents:commit`;
   const write = async (id: string) => {
     const update = {
       name: `projects/p/databases/(default)/documents/c/${id}`,

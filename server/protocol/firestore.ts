@@ -4,11 +4,11 @@ import type { Requester } from '../database/access.ts';
 import type { Documents } from '../database/documents.ts';
 import { DatabaseError } from '../database/errors.ts';
 import { LiveQueries } from '../database/live.ts';
-import { runFor } from '../fair-turns.ts';
+import { runOnBehalfOf } from '../fair-turns.ts';
 import { Allowance } from './allowance.ts';
 import { answerCall, answerDocument } from './firestore-rest.ts';
-import { type Access, Guard } from './guard.ts';
-import { RequestError, allowOrigin, readText, send, tokenFrom, turnTakerOf } from './http.ts';
+import { type Access, DatabaseGuard } from './guard.ts';
+import { RequestError, handleCors, readText, requesterIdOf, send, tokenFrom } from './http.ts';
 import { ListenConversation } from './listen.ts';
 import { toFailure } from './messages.ts';
 import { type Channel, Channels } from './web-channel.ts';
@@ -17,7 +17,7 @@ import { WriteConversation } from './write.ts';
 /** The same limit as in the hosted database, in bytes. */
 const LARGEST_REQUEST = 10 * 1024 * 1024;
 
-export interface FirestorePort {
+export interface FirestoreHandler {
   (request: IncomingMessage, response: ServerResponse): void;
   /** Ends all live queries. Later requests get status 503, and clients send them again to the next server. */
   close(): void;
@@ -28,8 +28,8 @@ export function firestoreHandler(
   access: Access,
   identify: (token?: string) => Requester,
   allowance = new Allowance(),
-): FirestorePort {
-  const guard = new Guard(documents, access, allowance);
+): FirestoreHandler {
+  const guard = new DatabaseGuard(documents, access, allowance);
   const live = new LiveQueries(documents);
   const channels = new Channels();
   const listening = new Set<ListenConversation>();
@@ -68,14 +68,14 @@ export function firestoreHandler(
     if (kind) {
       return channels.handle(request, response, searchParams, (channel, authorization) => {
         const who = whoAsks(authorization);
-        channel.person = turnTakerOf(who, request);
+        channel.person = requesterIdOf(who, request);
         return kind === 'Listen'
           ? listen(who, channel)
           : new WriteConversation(guard, who, channel);
       });
     }
     const who = whoAsks(request.headers.authorization);
-    await runFor(turnTakerOf(who, request), async () => {
+    await runOnBehalfOf(requesterIdOf(who, request), async () => {
       if (request.method === 'GET') return answerDocument(guard, who, pathname, request, response);
       const text = await readText(request, LARGEST_REQUEST);
       await answerCall(guard, who, pathname, text, response);
@@ -83,7 +83,7 @@ export function firestoreHandler(
   }
 
   const port = (request: IncomingMessage, response: ServerResponse) => {
-    if (allowOrigin(request, response)) return;
+    if (handleCors(request, response)) return;
     if (isClosed) {
       response.writeHead(503, { Connection: 'close' }).end();
       return;

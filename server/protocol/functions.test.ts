@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest';
-import { CallError, type StoreFunction } from '../calls/function.ts';
+import { CallError, type ServerFunction } from '../calls/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { Allowance } from './allowance.ts';
 import { functionsHandler } from './functions.ts';
-import { addressOf } from './http.ts';
-import { openPort } from './test-port.ts';
+import { clientAddressOf } from './http.ts';
+import { startTestServer } from './test-server.ts';
 
-const functions: Record<string, StoreFunction> = {
+const functions: Record<string, ServerFunction> = {
   'shop-echo': async (_, argument, caller) => ({ argument, caller }),
   'shop-nothing': async () => undefined,
   'shop-refuse': async () => {
@@ -30,8 +30,8 @@ let address: string;
 
 beforeEach(async () => {
   host = new TestHost();
-  const answer = functionsHandler(host, functions, host.tokens.identify, addressOf);
-  address = await openPort((request, response) => {
+  const answer = functionsHandler(host, functions, host.tokens.identify, clientAddressOf);
+  address = await startTestServer((request, response) => {
     void answer(request, response).then((isDone) => isDone || response.writeHead(404).end());
   });
 });
@@ -118,15 +118,15 @@ it.each<[string, (i: number) => string, string]>([
 it('limits how much functions write for one person in a day', async () => {
   const allowance = new Allowance(150).follow(host.documents);
   let count = 0;
-  const write: StoreFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
+  const write: ServerFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
   const answer = functionsHandler(
     host,
     { 'shop-write': write },
     host.tokens.identify,
-    addressOf,
+    clientAddressOf,
     allowance,
   );
-  address = await openPort((request, response) => void answer(request, response));
+  address = await startTestServer((request, response) => void answer(request, response));
   const [meera, rahul] = await Promise.all(
     ['meera', 'rahul'].map(async (uid) => {
       await host.accounts.create({ uid, phoneNo: `+91 ${uid}` });

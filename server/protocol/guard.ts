@@ -3,7 +3,7 @@ import type { AccessRules, Requester, Verdict } from '../database/access.ts';
 import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
 import { DatabaseError, invalidArgument } from '../database/errors.ts';
 import type { Query } from '../database/query.ts';
-import { decode, decodeValue } from '../database/values.ts';
+import { decodeFields, decodeValue } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
 import type { Allowance } from './allowance.ts';
 
@@ -16,7 +16,7 @@ export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
  */
 const LARGEST_OWN = 250_000;
 
-export class Guard {
+export class DatabaseGuard {
   readonly documents: Documents;
   private readonly access: Access;
   private readonly allowance: Allowance;
@@ -28,7 +28,7 @@ export class Guard {
   }
 
   mayGet(who: Requester, path: string, stored?: StoredDocument): Verdict {
-    return this.access.get(who, path, stored && decode(stored.fields));
+    return this.access.get(who, path, stored && decodeFields(stored.fields));
   }
 
   demandGet(who: Requester, path: string, stored?: StoredDocument): void {
@@ -53,7 +53,9 @@ export class Guard {
     return this.documents.commit(writes, who, (changes) => {
       for (const { path, before, after } of changes) {
         const kind = !after ? 'delete' : before ? 'update' : 'create';
-        const [old, fresh] = [before, after].map((document) => document && decode(document.fields));
+        const [old, fresh] = [before, after].map(
+          (document) => document && decodeFields(document.fields),
+        );
         demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
         const isOwn = /^(forms|users)\//.test(path) && after && !who?.owner;
         if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)

@@ -14,14 +14,14 @@ export class RequestError extends Error {
   }
 }
 
-export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
+export const JSON_HEADERS = { 'Content-Type': 'application/json; charset=utf-8' };
 
 export function send(response: ServerResponse, status: number, body: unknown): void {
-  response.writeHead(status, JSON_TYPE).end(JSON.stringify(body));
+  response.writeHead(status, JSON_HEADERS).end(JSON.stringify(body));
 }
 
 /** Sends a long list as JSON, in batches. Between them, others are served, and the network can catch up. */
-export async function sendPieces(
+export async function sendInBatches(
   response: ServerResponse,
   pieces: Iterator<unknown[], void>,
 ): Promise<void> {
@@ -36,7 +36,7 @@ export async function sendPieces(
     }
     yield sign === '[' ? '[]' : ']';
   }
-  await pipeline(text, response.writeHead(200, JSON_TYPE));
+  await pipeline(text, response.writeHead(200, JSON_HEADERS));
 }
 
 /** Largest request body, in bytes: a picture, or records that were saved without a connection. */
@@ -51,7 +51,7 @@ export async function readBytes(
   const chunks: Buffer[] = [];
   let size = 0;
   memoryUses.set(request, {
-    person: () => addressOf(request),
+    person: () => clientAddressOf(request),
     size: () => Math.min(size, limit),
     close: () => request.destroy(),
   });
@@ -128,7 +128,7 @@ export function parseJson(json: string): unknown {
  * Lets pages of other origins read the response, since the app is served from another port. Also answers the browser's preflight
  * requests, and returns true for them: there is nothing else to do.
  */
-export function allowOrigin(request: IncomingMessage, response: ServerResponse): boolean {
+export function handleCors(request: IncomingMessage, response: ServerResponse): boolean {
   const { origin } = request.headers;
   if (origin) {
     // The SDK sends credentials, and browsers then refuse "*".
@@ -170,7 +170,7 @@ export function networkOf(address: string): string {
  * Returns the caller's address: the one that a proxy on this machine adds last. Clients can make up the ones before it. For IPv6,
  * returns the caller's network.
  */
-export function addressOf(request: IncomingMessage): string {
+export function clientAddressOf(request: IncomingMessage): string {
   const { remoteAddress = '' } = request.socket;
   if (!isLocal(remoteAddress)) return networkOf(remoteAddress);
   const named = forwardedAddress(request);
@@ -188,10 +188,10 @@ export const forwardedAddress = ({ headers }: IncomingMessage): string =>
  * Returns for whom a request is handled, so that everybody gets a fair share of the time: a user's id, or a guest's address. The
  * machine's owner has an empty name, like the server itself.
  */
-export const turnTakerOf = (who: { uid: string } | null, request: IncomingMessage): string =>
-  who?.uid ?? addressOf(request);
+export const requesterIdOf = (who: { uid: string } | null, request: IncomingMessage): string =>
+  who?.uid ?? clientAddressOf(request);
 
-export const isFromThisMachine = (request: IncomingMessage) => isLocal(addressOf(request));
+export const isFromThisMachine = (request: IncomingMessage) => isLocal(clientAddressOf(request));
 
 /** Returns the token in an `Authorization` header. */
 export const tokenFrom = (authorization?: string): string | undefined =>

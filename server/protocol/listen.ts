@@ -6,7 +6,7 @@ import { invalidArgument } from '../database/errors.ts';
 import type { LiveQueries, QueryResultChange } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
 import { parseReference } from '../database/values.ts';
-import type { Guard } from './guard.ts';
+import type { DatabaseGuard } from './guard.ts';
 import {
   type DatabaseName,
   type SentQuery,
@@ -44,7 +44,7 @@ interface Message {
 const TARGET = 2000;
 
 export class ListenConversation implements Conversation {
-  private readonly guard: Guard;
+  private readonly guard: DatabaseGuard;
   private readonly documents: Documents;
   private readonly live: LiveQueries;
   private readonly who: Requester;
@@ -53,7 +53,7 @@ export class ListenConversation implements Conversation {
   private database: DatabaseName = '';
   private outbox: object[] = [];
 
-  constructor(guard: Guard, live: LiveQueries, who: Requester, channel: Channel) {
+  constructor(guard: DatabaseGuard, live: LiveQueries, who: Requester, channel: Channel) {
     this.guard = guard;
     this.documents = guard.documents;
     this.live = live;

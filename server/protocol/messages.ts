@@ -1,7 +1,7 @@
 // Converts documents, queries, writes and errors from and to the form in which the SDK sends them.
 import { formatTimestamp, parseTimestamp } from '../database/clock.ts';
 import { type StoredDocument, checkPath } from '../database/documents.ts';
-import { type Reason, DatabaseError, invalidArgument } from '../database/errors.ts';
+import { type DatabaseErrorCode, DatabaseError, invalidArgument } from '../database/errors.ts';
 import { formatFieldPath, parseFieldPath } from '../database/field-path.ts';
 import {
   type Cursor,
@@ -180,7 +180,7 @@ function transformFrom(sent: SentTransform): Transform {
   throw invalidArgument(`"${sent.fieldPath}" is changed in an unknown way.`);
 }
 
-const CODES: Record<Reason, [code: number, status: number]> = {
+const CODES: Record<DatabaseErrorCode, [code: number, status: number]> = {
   INVALID_ARGUMENT: [3, 400],
   NOT_FOUND: [5, 404],
   ALREADY_EXISTS: [6, 409],
@@ -194,14 +194,14 @@ const CODES: Record<Reason, [code: number, status: number]> = {
 };
 
 export interface Failure {
-  reason: Reason;
+  reason: DatabaseErrorCode;
   code: number;
   httpStatus: number;
   message: string;
 }
 
 /** SQLite's codes for temporary errors: busy, read or write error, disk full. */
-const PASSING = new Set([5, 10, 13]);
+const TEMPORARY_ERRORS = new Set([5, 10, 13]);
 
 /**
  * Converts an error to the form that clients get. Clients repeat a write for ever after an internal error, so only temporary
@@ -212,7 +212,7 @@ export function toFailure(error: unknown): Failure {
   if (!(known instanceof DatabaseError)) {
     console.error(error);
     const { errcode } = error as { errcode?: number };
-    known = PASSING.has((errcode ?? 0) & 0xff)
+    known = TEMPORARY_ERRORS.has((errcode ?? 0) & 0xff)
       ? new DatabaseError('UNAVAILABLE', 'The database cannot be written at the moment.')
       : invalidArgument('The request cannot be understood.');
   }

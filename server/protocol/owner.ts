@@ -33,7 +33,7 @@ export const ownerHandler =
 export const hashOf = (key: string) => createHash('sha256').update(key).digest('hex');
 
 /** The address and the key with which scripts reach a server as its owner. */
-export interface Owner {
+export interface OwnerAccess {
   /** The URL of a command is this address, a slash and the command's name. */
   address: string;
   key: string;

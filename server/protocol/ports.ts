@@ -3,7 +3,7 @@
 import { type IncomingMessage, type Server, type ServerResponse, createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
-import { addressOf } from './http.ts';
+import { clientAddressOf } from './http.ts';
 import { endRequestsToFreeMemory, memoryUses } from './memory-limit.ts';
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
@@ -25,7 +25,7 @@ export class Ports {
             return void response.writeHead(411, { Connection: 'close' }).end();
           this.unanswered.add(response);
           memoryUses.set(response, {
-            person: () => addressOf(request),
+            person: () => clientAddressOf(request),
             size: () => response.writableLength,
             close: () => response.destroy(),
           });

@@ -4,7 +4,7 @@ import { LocalSearch } from '../hosts/local/search.ts';
 import { runWithin } from '../test-speed.ts';
 import { RequestError } from './http.ts';
 import { searchHandler } from './search.ts';
-import { openPort } from './test-port.ts';
+import { startTestServer } from './test-server.ts';
 
 let address: string;
 let search: LocalSearch;
@@ -13,7 +13,7 @@ beforeEach(async () => {
   search = new LocalSearch(new DatabaseSync(':memory:'));
   for (let n = 0; n < 150; n++) await search.save([{ objectID: `p${n}`, prodName: `Tea ${n}` }]);
   const answer = searchHandler(search);
-  address = await openPort((request, response) => {
+  address = await startTestServer((request, response) => {
     answer(request, response).catch((error: RequestError) => {
       response.writeHead(error.status ?? 500, { Connection: 'close' }).end();
     });

@@ -5,7 +5,7 @@ import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
 import { Allowance } from './allowance.ts';
 import { storageHandler } from './storage.ts';
-import { openPort } from './test-port.ts';
+import { startTestServer } from './test-server.ts';
 
 const RULES = `service firebase.storage {
   match /b/{bucket}/o {
@@ -28,7 +28,7 @@ beforeEach(async () => {
   const port = storageHandler(host.files, rules, host.tokens.identify, (file) =>
     uploaded.push(file),
   );
-  files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
+  files = `${await startTestServer(port)}/v0/b/corner-shop.local/o`;
 });
 
 it('limits how much each person can upload in a day', async () => {
@@ -39,7 +39,7 @@ it('limits how much each person can upload in a day', async () => {
     () => {},
     new Allowance(6),
   );
-  files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
+  files = `${await startTestServer(port)}/v0/b/corner-shop.local/o`;
   const token = await tokenOf('meera');
   const statuses = [];
   for (const [name, by] of [['1'], ['2'], ['3', token]] as const)

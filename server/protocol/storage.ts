@@ -5,9 +5,9 @@ import { pipeline } from 'node:stream/promises';
 import type { NewFile } from '../triggers/trigger.ts';
 import { BUCKET, type LocalFiles, type StoredFile, isTokenOf } from '../hosts/local/files.ts';
 import type { FileRules, Requester, Verdict } from '../database/access.ts';
-import { runFor } from '../fair-turns.ts';
-import { Allowance, FILES_IN_A_DAY } from './allowance.ts';
-import { RequestError, allowOrigin, readBytes, send, tokenFrom, turnTakerOf } from './http.ts';
+import { runOnBehalfOf } from '../fair-turns.ts';
+import { Allowance, MAX_FILE_BYTES_PER_DAY } from './allowance.ts';
+import { RequestError, handleCors, readBytes, requesterIdOf, send, tokenFrom } from './http.ts';
 
 /** What a client says about a file that it uploads. */
 interface Description {
@@ -38,7 +38,7 @@ export function storageHandler(
   rules: FileRules,
   identify: (token?: string) => Requester,
   uploaded: (file: NewFile) => void,
-  allowance = new Allowance(FILES_IN_A_DAY),
+  allowance = new Allowance(MAX_FILE_BYTES_PER_DAY),
 ) {
   const uploads = new Map<string, Upload>();
 
@@ -186,7 +186,7 @@ export function storageHandler(
     const isRoot = /\/o\/?$/.test(url.pathname);
     if (request.method === 'POST' && isRoot) {
       const who = whoAsks(request);
-      return runFor(turnTakerOf(who, request), () => receive(request, response, who, url));
+      return runOnBehalfOf(requesterIdOf(who, request), () => receive(request, response, who, url));
     }
     if (request.method === 'GET' && isRoot) return send(response, 200, list(whoAsks(request), url));
     const path = pathFrom(decodeURIComponent(encoded ?? ''));
@@ -242,7 +242,7 @@ export function storageHandler(
   }
 
   return (request: IncomingMessage, response: ServerResponse): void => {
-    if (allowOrigin(request, response)) return;
+    if (handleCors(request, response)) return;
     answer(request, response).catch((error: unknown) => {
       if (response.headersSent) return void response.destroy();
       const isOdd = error instanceof URIError;

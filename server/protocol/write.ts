@@ -2,17 +2,17 @@
 import type { Requester } from '../database/access.ts';
 import { formatTimestamp } from '../database/clock.ts';
 import type { CommitResult } from '../database/documents.ts';
-import type { Guard } from './guard.ts';
+import type { DatabaseGuard } from './guard.ts';
 import { type SentWrite, parseWrites } from './messages.ts';
 import type { Channel, Conversation } from './web-channel.ts';
 
 export class WriteConversation implements Conversation {
-  private readonly guard: Guard;
+  private readonly guard: DatabaseGuard;
   private readonly who: Requester;
   private readonly channel: Channel;
   private count = 0;
 
-  constructor(guard: Guard, who: Requester, channel: Channel) {
+  constructor(guard: DatabaseGuard, who: Requester, channel: Channel) {
     this.guard = guard;
     this.who = who;
     this.channel = channel;
@@ -26,11 +26,11 @@ export class WriteConversation implements Conversation {
       return;
     }
     const result = this.guard.commit(this.who, parseWrites(writes));
-    this.channel.send([{ streamToken, ...sentResult(result) }]);
+    this.channel.send([{ streamToken, ...toSentResult(result) }]);
   }
 }
 
-export const sentResult = ({ time, writes }: CommitResult) => ({
+export const toSentResult = ({ time, writes }: CommitResult) => ({
   writeResults: writes.map(({ updated, transforms }) => ({
     ...(updated !== undefined && { updateTime: formatTimestamp(updated) }),
     ...(transforms.length && { transformResults: transforms }),

@@ -1,6 +1,6 @@
 // Services, bookings, appointments, subscriptions and parcels.
 import { weekdays } from '../../common/clock.ts';
-import { dayText, isoDay, weekday } from '../days.ts';
+import { isoDay, timeSlotDayId, weekday } from '../days.ts';
 import { createSubscription } from '../subscription.ts';
 import type { Fields } from '../db.ts';
 import type { Product } from '../records.ts';
@@ -193,7 +193,7 @@ function parcels(calendar: Calendar): Records {
   const town = { city: 'New Delhi', state: 'Delhi' };
   const parcel = (status: string, days: number, cost: number, packageDetails: string): Fields => {
     const date = calendar.day(days);
-    const [name, month, day, year] = dayText(date, calendar.zone).split(' ');
+    const [name, month, day, year] = timeSlotDayId(date, calendar.zone).split(' ');
     return {
       delivery: { cost },
       pickup: {

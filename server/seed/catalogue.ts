@@ -8,7 +8,7 @@ export function catalogueRecords(calendar: Calendar): Records {
     ...categories(calendar),
     ...brands(calendar),
     ...vendors(calendar),
-    ...listingAids(),
+    ...filterAndTemplateRecords(),
     ...inFolder('products', productRecords(calendar)),
     ...inFolder('products/cotton-shirt/options', shirtOptions(calendar)),
     ...ratings(calendar),
@@ -181,7 +181,7 @@ function vendors(calendar: Calendar): Records {
 }
 
 /** Returns filters, add-ons, variant templates and the sections of a product's own page. */
-function listingAids(): Records {
+function filterAndTemplateRecords(): Records {
   return {
     'features/filters': { active: true },
     'features/filters/list/diet': {

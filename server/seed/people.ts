@@ -90,7 +90,7 @@ export function peopleRecords(calendar: Calendar): Records {
       permissions: ['admin-orders', 'admin-products', 'all-feedbacks', 'dashboard', 'help'],
     },
     'block/sara': { deleteData: false },
-    ...holdings(calendar),
+    ...customerRecords(calendar),
   };
 }
 
@@ -159,7 +159,7 @@ const credit = (amount: number, message: string, createdAt: Date) => ({
 });
 
 /** Returns the customers' addresses, carts, wishlists, wallets and requests. */
-function holdings(calendar: Calendar): Records {
+function customerRecords(calendar: Calendar): Records {
   return {
     'users/meera/addresses/home': { ...ADDRESSES.home, createdAt: calendar.day(-50) },
     'users/meera/addresses/parents': { ...ADDRESSES.parents, createdAt: calendar.day(-49) },

@@ -21,7 +21,7 @@ interface Goods {
   more?: Fields;
 }
 
-const goods = (calendar: Calendar): Record<string, Goods> => ({
+const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
   bananas: {
     name: 'Bananas',
     text: 'Ripe and sweet, from the coast.',
@@ -497,7 +497,7 @@ function record(id: string, item: Goods, createdAt: Date, folder = `products/${i
 /** Returns all products by ID. Lists show them in this sequence. */
 export function productRecords(calendar: Calendar): Record<string, Fields> {
   return Object.fromEntries(
-    Object.entries(goods(calendar)).map(([id, item], position) => [
+    Object.entries(sampleProducts(calendar)).map(([id, item], position) => [
       id,
       record(id, item, new Date(calendar.day(-30).getTime() - position * 3_600_000)),
     ]),
@@ -506,7 +506,7 @@ export function productRecords(calendar: Calendar): Record<string, Fields> {
 
 /** Returns the shirt's other colours. Each is stored as a product below the shirt. */
 export function shirtOptions(calendar: Calendar): Record<string, Fields> {
-  const shirt = goods(calendar)['cotton-shirt']!;
+  const shirt = sampleProducts(calendar)['cotton-shirt']!;
   const option = (id: string, art: string, color: Fields) =>
     record(
       id,

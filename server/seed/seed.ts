@@ -10,7 +10,7 @@ import { chatRecords } from './chats.ts';
 import { couponRecords } from './coupons.ts';
 import { homepageRecords } from './homepage.ts';
 import { languageRecords } from './languages.ts';
-import { firstRecords } from './first.ts';
+import { createInitialRecords } from './first.ts';
 import { orderRecords, returnedOrderChange } from './orders.ts';
 import { ACCOUNTS, peopleRecords } from './people.ts';
 import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
@@ -36,7 +36,7 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
 
 /** Creates an empty store. Its owner, who signs in with the phone number in the variable `OWNER`, sets it up in the app. */
 export async function seedEmpty(host: Host): Promise<void> {
-  const records = await firstRecords(new Calendar(host.now(), host.zone), {
+  const records = await createInitialRecords(new Calendar(host.now(), host.zone), {
     owner: process.env['OWNER'],
   });
   Object.assign(records['settings/environment']!, localSearchSettings(host.publicAddress));

@@ -1,6 +1,6 @@
 import { roadDistances } from '../../common/google-maps.ts';
 import { roadKm } from '../../common/places.ts';
-import type { Geo, GeocodingReply } from '../host.ts';
+import type { Geocoder, GeocodingReply } from '../host.ts';
 import { Allowance } from '../protocol/allowance.ts';
 import type { Keys } from './keys.ts';
 
@@ -12,7 +12,7 @@ const MAX_CACHED = 10_000;
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
 
 /** Google Maps. Without a key, addresses can't be located, but distances can still be estimated. */
-export function googleMaps(keys: Keys): Geo {
+export function googleMaps(keys: Keys): Geocoder {
   const allowance = new Allowance(REQUESTS_IN_A_DAY);
   const answers = new Map<string, Promise<unknown>>();
 

@@ -1,7 +1,7 @@
 import type { Fields } from '../db.ts';
 import type { Host, Search } from '../host.ts';
 import { forEachLoggingErrors } from '../people.ts';
-import { type SearchRecord, searchRecordsOf } from '../search-record.ts';
+import { type SearchRecord, createSearchRecords } from '../search-record.ts';
 import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
 import { typesense } from './typesense.ts';
@@ -46,7 +46,7 @@ export class SearchEngines implements Search {
     const engines = await this.all();
     if (engines.length === 0) return false;
     for (const engine of engines) await engine.prepare();
-    const records = await searchRecordsOf(host.db, await host.db.query('products'));
+    const records = await createSearchRecords(host.db, await host.db.query('products'));
     for (let start = 0; start < records.length; start += BATCH) {
       const batch = records.slice(start, start + BATCH);
       // If an engine refuses a batch, sends its records one by one. Only those that are refused are missing then, and logged.

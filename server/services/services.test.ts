@@ -3,9 +3,9 @@ import { createHmac } from 'node:crypto';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import type { Fields } from '../db.ts';
-import { runFor } from '../fair-turns.ts';
+import { runOnBehalfOf } from '../fair-turns.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { openPort } from '../protocol/test-port.ts';
+import { startTestServer } from '../protocol/test-server.ts';
 import { algolia } from './algolia.ts';
 import { readServiceKeys } from './keys.ts';
 import { googleMaps } from './maps.ts';
@@ -20,7 +20,7 @@ interface Asked {
 /** Starts a server that finds its response by the beginning of "METHOD /path", and records all requests. */
 async function play(answers: Record<string, (body: string) => unknown>) {
   const asked: Asked[] = [];
-  const address = await openPort((request, response) => {
+  const address = await startTestServer((request, response) => {
     void text(request).then((body) => {
       const at = `${request.method} ${request.url}`;
       const { 'x-algolia-api-key': one, 'x-typesense-api-key': other } = request.headers;
@@ -175,11 +175,11 @@ test("sends the maps service one request for each place or route, and limits a p
   }
   expect(ask).toHaveBeenCalledTimes(2);
 
-  await runFor('meera', async () => {
+  await runOnBehalfOf('meera', async () => {
     for (let lat = 0; lat < 60; lat += 0.1) await maps.distance(delhi, { lat, lng: 78 });
     await expect(maps.find('Atlantis')).rejects.toThrow('too many places');
   });
   expect(ask).toHaveBeenCalledTimes(502);
-  await runFor('rahul', () => maps.find('Atlantis'));
+  await runOnBehalfOf('rahul', () => maps.find('Atlantis'));
   expect(ask).toHaveBeenCalledTimes(503);
 });

@@ -1,5 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
-import { amountOutsideApp, type BookingKind, isPayable } from '../../common/booking.ts';
+import {
+  amountOutsideApp,
+  type BookingKind,
+  isBookingPaymentOffered,
+} from '../../common/booking.ts';
 import type { PriceRow } from '../../common/line-price.ts';
 import { isManualTransfer } from '../../common/payment.ts';
 import type { BookingRecord } from '../../common/records.ts';
@@ -22,7 +26,7 @@ import type { Product } from '../records.ts';
 import type { Trigger } from './trigger.ts';
 
 /** Gives a new document its number, with a letter in front, and its creation time if it has none. */
-const numbered = (on: string, field: string, letter: string): Trigger => ({
+const assignNumber = (on: string, field: string, letter: string): Trigger => ({
   on,
   async run(host, { after }) {
     if (!after || after.data[field]) return;
@@ -37,7 +41,7 @@ const numbered = (on: string, field: string, letter: string): Trigger => ({
   },
 });
 
-const bookingPapers: Trigger = {
+const updateBookingBills: Trigger = {
   on: 'bookings/{id}',
   async run(host, { before, after }) {
     const booking = after?.data as BookingRecord<Date> | undefined;
@@ -136,7 +140,7 @@ const missingTransfer: Trigger = {
       | undefined
     )[];
     const wasTransfer = earlier?.payment?.completed && isManualTransfer(earlier.payment.mode);
-    if (!wasTransfer || !now || !isPayable(now)) return;
+    if (!wasTransfer || !now || !isBookingPaymentOffered(now)) return;
     const uid = earlier.user.id;
     if (!(await host.db.get(`chats/${uid}`))) return;
     const { money } = await readInvoiceContext(host);
@@ -152,8 +156,8 @@ export const bookingTriggers: Trigger[] = [
   removedSubscription,
   deletedProduct('products/{id}'),
   deletedProduct('products/{id}/options/{option}'),
-  numbered('bookings/{id}', 'bookingId', 'B'),
-  numbered('appointments/{id}', 'appointmentId', 'A'),
-  bookingPapers,
+  assignNumber('bookings/{id}', 'bookingId', 'B'),
+  assignNumber('appointments/{id}', 'appointmentId', 'A'),
+  updateBookingBills,
   cancelledParcel,
 ];

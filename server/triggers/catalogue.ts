@@ -6,10 +6,15 @@ import { forEachLoggingErrors } from '../people.ts';
 import type { Picture, RatingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
-import { suppliedLines } from '../../common/supplied-lines.ts';
+import { availableLines } from '../../common/available-lines.ts';
 import { findVariant } from '../../common/variant.ts';
 import { type Order, type Product, readFields } from '../records.ts';
-import { readOptions, regionsAround, searchRecord, searchRecordsOf } from '../search-record.ts';
+import {
+  createSearchRecord,
+  createSearchRecords,
+  readOptions,
+  readProductRegions,
+} from '../search-record.ts';
 import type { Change, Trigger } from './trigger.ts';
 import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 
@@ -55,7 +60,7 @@ const countProducts: Trigger = {
   },
 };
 
-const indexed = (on: string): Trigger => ({
+const updateSearchRecord = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { before, written, after }) {
@@ -66,9 +71,9 @@ const indexed = (on: string): Trigger => ({
     const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
     // Read the regions only if they may have changed, not after each sale.
     const isMoved = !isDeepStrictEqual(placesOf(before), placesOf(written));
-    const record = searchRecord(
+    const record = createSearchRecord(
       after,
-      isMoved ? await regionsAround(host.db, after.data) : undefined,
+      isMoved ? await readProductRegions(host.db, after.data) : undefined,
     );
     await host.search.save([
       { ...Object.fromEntries(gone.map((field) => [field, null])), ...record },
@@ -81,7 +86,7 @@ const placesOf = (product: Doc | undefined) =>
   product && [product.data['categories'], product.data['brands']];
 
 /** Updates the search records of a category's or brand's products when its regions change. */
-const reindexed = (on: string, field: 'categories' | 'brands'): Trigger => ({
+const updateSearchRegions = (on: string, field: 'categories' | 'brands'): Trigger => ({
   on,
   async run(host, { before, after }) {
     const regions = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
@@ -94,7 +99,8 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Trigger => ({
       });
       for (const product of products) found.set(product.path, product);
     }
-    if (found.size > 0) await host.search.save(await searchRecordsOf(host.db, [...found.values()]));
+    if (found.size > 0)
+      await host.search.save(await createSearchRecords(host.db, [...found.values()]));
   },
 });
 
@@ -214,7 +220,7 @@ const followProduct: Trigger = {
 };
 
 /** Approves a rating if its writer has bought the product, and updates the product's average. */
-const rated: Trigger = {
+const updateRating: Trigger = {
   on: 'products/{id}/ratings/{uid}',
   async run(host, { after, params: { id = '', uid = '' } }) {
     const rating = after && (await host.db.get<RatingRecord>(after.path));
@@ -233,7 +239,7 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
     ],
   });
   return orders.some(({ data }) =>
-    suppliedLines(data).some(
+    availableLines(data).some(
       ({ productId, parentProductId }) => productId === product || parentProductId === product,
     ),
   );
@@ -265,14 +271,14 @@ async function summarise(host: Host, id: string): Promise<void> {
 export const catalogueTriggers: Trigger[] = [
   completeProduct,
   countProducts,
-  indexed(PRODUCT),
-  indexed(OPTION),
+  updateSearchRecord(PRODUCT),
+  updateSearchRecord(OPTION),
   listOptions,
   followProduct,
   backInStock(PRODUCT),
   backInStock(OPTION),
-  reindexed('categories/{id}', 'categories'),
-  reindexed('brands/{id}', 'brands'),
+  updateSearchRegions('categories/{id}', 'categories'),
+  updateSearchRegions('brands/{id}', 'brands'),
   renamedFilter,
-  rated,
+  updateRating,
 ];

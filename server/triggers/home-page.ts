@@ -15,7 +15,7 @@ async function noteChange({ db }: Host, record: string, { at }: Change): Promise
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
 }
 
-const noted = (on: string): Trigger => ({
+const noteDocumentChange = (on: string): Trigger => ({
   on,
   run: (host, change) => noteChange(host, change.path, change),
 });
@@ -24,7 +24,7 @@ const noted = (on: string): Trigger => ({
  * Notes a change of any record under the name of its collection. Categories, for instance, can be thousands of records that
  * seldom change, and the list in `settings/changes` has to stay short.
  */
-const notedTogether = (collection: string): Trigger => ({
+const noteCollectionChange = (collection: string): Trigger => ({
   on: `${collection}/{id}`,
   run: (host, change) => noteChange(host, collection, change),
 });
@@ -33,7 +33,7 @@ const notedTogether = (collection: string): Trigger => ({
  * Notes a change of a widget's products or slides under the name of the whole list, because phones load the list again as a
  * whole.
  */
-const listed = (list: 'products' | 'slides'): Trigger => ({
+const noteListChange = (list: 'products' | 'slides'): Trigger => ({
   on: `widgets/{id}/${list}/{entry}`,
   run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
@@ -78,7 +78,7 @@ const listProducts: Trigger = {
 };
 
 /** Copies the store's default language into the first settings that a new phone reads. */
-const firstLanguage: Trigger = {
+const copyDefaultLanguage: Trigger = {
   on: 'languages/{id}',
   async run(host, { before, written }) {
     const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
@@ -94,12 +94,12 @@ const firstLanguage: Trigger = {
 const renewHome: Trigger = { on: changesPath, run: updateHomeRecord };
 
 export const homePageTriggers: Trigger[] = [
-  firstLanguage,
-  listed('products'),
-  listed('slides'),
+  copyDefaultLanguage,
+  noteListChange('products'),
+  noteListChange('slides'),
   listProducts,
   renewCopies,
-  ...['pages/{id}', 'widgets/{id}', popupPath, ...homeSettings].map(noted),
-  ...['categories', 'brands', 'services'].map(notedTogether),
+  ...['pages/{id}', 'widgets/{id}', popupPath, ...homeSettings].map(noteDocumentChange),
+  ...['categories', 'brands', 'services'].map(noteCollectionChange),
   renewHome,
 ];

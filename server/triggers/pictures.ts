@@ -4,7 +4,7 @@ import type { Host } from '../host.ts';
 import { deleteIfTooLarge, findPictureWithCopies, isPictureCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
-import { limitVendorProduct } from '../vendor-product-limits.ts';
+import { cleanVendorProduct } from '../vendor-product-limits.ts';
 import type { FileTrigger, Trigger } from './trigger.ts';
 
 type Stored = Required<Picture>;
@@ -20,7 +20,7 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
 }
 
 /** Deletes pictures that are too large. Runs first, so that no other trigger adds such a picture to a record. */
-const sizeLimit: FileTrigger = {
+const deleteLargePictures: FileTrigger = {
   onFile: '**',
   async run(host, { path, contentType }) {
     if (contentType.startsWith('image/')) await deleteIfTooLarge(host, path);
@@ -47,27 +47,35 @@ const MAX_PICTURES = 20;
 /**
  * Returns the list with the picture. If it is in the list already, it is replaced, because the event of a file may arrive twice.
  */
-function added(list: unknown, picture: Fields & Partial<Picture>, key: 'url' | 'imageId' = 'url') {
+function addOrReplacePicture(
+  list: unknown,
+  picture: Fields & Partial<Picture>,
+  key: 'url' | 'imageId' = 'url',
+) {
   const entries = (list as Fields[] | null | undefined) ?? [];
   const at = entries.findIndex((entry) => entry[key] === picture[key]);
   return at < 0 ? [...entries, picture] : entries.with(at, picture);
 }
 
-const productPicture = (pathOf: (params: Params) => string) =>
+const addProductPicture = (pathOf: (params: Params) => string) =>
   async function complete(host: Host, params: Params, picture: Stored): Promise<void> {
     const imageId = idOf(params);
     const { mob, thumb } = picture;
     await change(host, pathOf(params), ({ data }) => {
       const cover = data['coverPic'] as Fields | undefined;
       return {
-        images: added(data['images'], { imageId, ...picture }, 'imageId'),
+        images: addOrReplacePicture(data['images'], { imageId, ...picture }, 'imageId'),
         ...(cover?.['imageId'] === imageId && { coverPic: { ...cover, mob, thumb } }),
       };
     });
   };
 
 /** Writes a picture into a field of its own. */
-const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileTrigger =>
+const setPictureField = (
+  onFile: string,
+  pathOf: (params: Params) => string,
+  field: string,
+): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => ({
       [field]: { ...(data[field] as Fields | undefined), ...picture },
@@ -75,7 +83,7 @@ const single = (onFile: string, pathOf: (params: Params) => string, field: strin
   );
 
 /** Adds a picture to a list. `more` are other fields to change with it. */
-const oneMore = (
+const addPictureToList = (
   onFile: string,
   pathOf: (params: Params) => string,
   field: string,
@@ -88,7 +96,7 @@ const oneMore = (
         .split('.')
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
       const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
-      const pictures = added(list, entry).slice(0, MAX_PICTURES);
+      const pictures = addOrReplacePicture(list, entry).slice(0, MAX_PICTURES);
       // Apply `more` only once, because the event of a file may arrive twice.
       const isNew = pictures.length > (list?.length ?? 0);
       return { [field]: pictures, ...(isNew && more) };
@@ -108,7 +116,7 @@ const chatPicture: FileTrigger = {
     const picture = await makeCopies(host, path);
     await change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
       const images = picture
-        ? added(data['images'], picture)
+        ? addOrReplacePicture(data['images'], picture)
         : ((data['images'] as Fields[]) ?? []);
       const others = new Set(data['unreadable'] as string[] | undefined);
       if (!picture) others.add(file!);
@@ -132,7 +140,7 @@ const commentPicture = onPicture(
       products: limitPictures(
         (data['products'] as Line[]).map((line) =>
           line.productId === product
-            ? { ...line, commentImgs: added(line.commentImgs, { ...picture }) }
+            ? { ...line, commentImgs: addOrReplacePicture(line.commentImgs, { ...picture }) }
             : line,
         ),
       ),
@@ -172,10 +180,10 @@ async function addCopies(host: Host, path: string): Promise<void> {
   );
 }
 
-const beside = (onFile: string, pathOf: (params: Params) => string): FileTrigger =>
+const addCopiesAfterUpload = (onFile: string, pathOf: (params: Params) => string): FileTrigger =>
   onPicture(onFile, (host, params) => addCopies(host, pathOf(params)));
 
-const withPictures = (on: string): Trigger => ({
+const addCopiesAfterWrite = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
@@ -183,40 +191,40 @@ const withPictures = (on: string): Trigger => ({
   },
 });
 
-const vendorGoods = (on: string): Trigger => ({
+const cleanVendorProducts = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
-    if (after) await limitVendorProduct(host, after.path);
+    if (after) await cleanVendorProduct(host, after.path);
   },
 });
 
 export const pictureTriggers: (Trigger | FileTrigger)[] = [
-  sizeLimit,
-  vendorGoods('products/{id}'),
-  vendorGoods('products/{id}/options/{option}'),
+  deleteLargePictures,
+  cleanVendorProducts('products/{id}'),
+  cleanVendorProducts('products/{id}/options/{option}'),
   onPicture(
     'products/{id}/images/{file}',
-    productPicture(({ id }) => `products/${id}`),
+    addProductPicture(({ id }) => `products/${id}`),
   ),
   onPicture(
     'productOptions/{id}/options/{option}/images/{file}',
-    productPicture(({ id, option }) => `products/${id}/options/${option}`),
+    addProductPicture(({ id, option }) => `products/${id}/options/${option}`),
   ),
-  single('categories/{id}/image/{file}', ({ id }) => `categories/${id}`, 'image'),
-  single('categoriesBanner/{id}/image/{file}', ({ id }) => `categories/${id}`, 'banner'),
-  single('subcategories/{category}/image/{id}/{file}', subcategory, 'image'),
-  single('subCategoriesBanner/{category}/banner/{id}/{file}', subcategory, 'banner'),
-  single('brands/{id}/image/{file}', ({ id }) => `brands/${id}`, 'image'),
-  single('brandsBanner/{id}/image/{file}', ({ id }) => `brands/${id}`, 'banner'),
+  setPictureField('categories/{id}/image/{file}', ({ id }) => `categories/${id}`, 'image'),
+  setPictureField('categoriesBanner/{id}/image/{file}', ({ id }) => `categories/${id}`, 'banner'),
+  setPictureField('subcategories/{category}/image/{id}/{file}', subcategory, 'image'),
+  setPictureField('subCategoriesBanner/{category}/banner/{id}/{file}', subcategory, 'banner'),
+  setPictureField('brands/{id}/image/{file}', ({ id }) => `brands/${id}`, 'image'),
+  setPictureField('brandsBanner/{id}/image/{file}', ({ id }) => `brands/${id}`, 'banner'),
   slide,
-  beside('offers/{id}/images/{file}', ({ id }) => `offers/${id}`),
-  beside('feedbacks/{id}/images/{file}', ({ id }) => `feedbacks/${id}`),
-  beside('services/{id}/banner/{file}', ({ id }) => `services/${id}`),
-  beside('promo/{file}', ({ file = '' }) =>
+  addCopiesAfterUpload('offers/{id}/images/{file}', ({ id }) => `offers/${id}`),
+  addCopiesAfterUpload('feedbacks/{id}/images/{file}', ({ id }) => `feedbacks/${id}`),
+  addCopiesAfterUpload('services/{id}/banner/{file}', ({ id }) => `services/${id}`),
+  addCopiesAfterUpload('promo/{file}', ({ file = '' }) =>
     file.startsWith('popup') ? 'features/promoPopup' : 'features/promoVideo',
   ),
-  oneMore(
+  addPictureToList(
     'serviceRequests/{id}/images/{file}',
     ({ id }) => `serviceRequests/${id}`,
     'attachments',
@@ -224,11 +232,13 @@ export const pictureTriggers: (Trigger | FileTrigger)[] = [
   ),
   chatPicture,
   commentPicture,
-  oneMore('orders/{id}/rating/images/{file}', ({ id }) => `orders/${id}`, 'rating.photos', [
-    'url',
-    'thumb',
-  ]),
-  oneMore(
+  addPictureToList(
+    'orders/{id}/rating/images/{file}',
+    ({ id }) => `orders/${id}`,
+    'rating.photos',
+    ['url', 'thumb'],
+  ),
+  addPictureToList(
     'productRatings/{id}/{uid}/images/{file}',
     ({ id, uid }) => `products/${id}/ratings/${uid}`,
     'photos',
@@ -244,5 +254,5 @@ export const pictureTriggers: (Trigger | FileTrigger)[] = [
     'offers/{id}',
     'feedbacks/{id}',
     'features/{name}',
-  ].map(withPictures),
+  ].map(addCopiesAfterWrite),
 ];

@@ -36,7 +36,7 @@ async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undef
 }
 
 /** Moves a vendor's record to the ID of the vendor's account, which the staff don't know when they create the record. */
-async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
+async function moveToVendorAccount(host: Host, { id, path, data }: Doc): Promise<boolean> {
   const user = await ownerOf(host, data);
   if (!user || user.id === id) return false;
   await host.db.transaction(async (documents) => {
@@ -74,7 +74,7 @@ const NAMED = [
 ] as const;
 
 /** Replaces a vendor's previous ID everywhere, so that the vendor also gets what was ordered before they signed up. */
-async function rename(host: Host, from: string, to: string): Promise<void> {
+async function replaceVendorId(host: Host, from: string, to: string): Promise<void> {
   const renamed = (id: string) => (id === from ? to : id);
   const inOrder = (order: Order) => ({
     vendorIds: order.vendorIds?.map(renamed),
@@ -110,7 +110,8 @@ const newVendor: Trigger = {
     const phone = (await host.accounts.find(after.id))?.phoneNo;
     if (!phone) return;
     const query = { where: [['phone', '==', phone]], limit: 1 } satisfies Query;
-    for (const record of await host.db.query(VENDORS, query)) await handOver(host, record);
+    for (const record of await host.db.query(VENDORS, query))
+      await moveToVendorAccount(host, record);
   },
 };
 
@@ -169,7 +170,7 @@ const vendorAccount: Trigger = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, after, params: { id = '' } }) {
     if (!after) return dismiss(host, id);
-    if (await handOver(host, after)) return;
+    if (await moveToVendorAccount(host, after)) return;
     const vendor = after.data as Vendor;
     if (before?.data['active'] === false && vendor.active) await reinstate(host, id);
     await keepRights(host, id, vendor.active === false);
@@ -177,7 +178,7 @@ const vendorAccount: Trigger = {
     const { movedFrom } = vendor;
     if (movedFrom) {
       await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
-      await rename(host, movedFrom, after.id);
+      await replaceVendorId(host, movedFrom, after.id);
       // Clear this last, so that a retry continues with what is left.
       await host.db.update(after.path, { movedFrom: '' });
     } else if (before && !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown)) {

@@ -10,37 +10,37 @@ export class FirebaseAccounts implements Accounts {
   }
 
   async find(uid: string): Promise<Account | undefined> {
-    return accountFrom(await this.auth.getUser(uid).catch(unless(UNKNOWN)));
+    return accountFrom(await this.auth.getUser(uid).catch(ignoreErrorCodes(UNKNOWN)));
   }
 
   async findByPhone(phoneNo: string): Promise<Account | undefined> {
     const found = this.auth.getUserByPhoneNumber(phoneNo);
-    return accountFrom(await found.catch(unless(UNKNOWN, 'auth/invalid-phone-number')));
+    return accountFrom(await found.catch(ignoreErrorCodes(UNKNOWN, 'auth/invalid-phone-number')));
   }
 
   async create({ uid, phoneNo }: { uid: string; phoneNo: string }): Promise<void> {
     const created = this.auth.createUser({ uid, phoneNumber: phoneNo });
-    await created.catch(unless('auth/uid-already-exists'));
+    await created.catch(ignoreErrorCodes('auth/uid-already-exists'));
   }
 
   async disable(uid: string): Promise<void> {
-    await this.auth.updateUser(uid, { disabled: true }).catch(unless(UNKNOWN));
-    await this.auth.revokeRefreshTokens(uid).catch(unless(UNKNOWN));
+    await this.auth.updateUser(uid, { disabled: true }).catch(ignoreErrorCodes(UNKNOWN));
+    await this.auth.revokeRefreshTokens(uid).catch(ignoreErrorCodes(UNKNOWN));
   }
 
   async enable(uid: string): Promise<void> {
-    await this.auth.updateUser(uid, { disabled: false }).catch(unless(UNKNOWN));
+    await this.auth.updateUser(uid, { disabled: false }).catch(ignoreErrorCodes(UNKNOWN));
   }
 
   async delete(uid: string): Promise<void> {
-    await this.auth.deleteUser(uid).catch(unless(UNKNOWN));
+    await this.auth.deleteUser(uid).catch(ignoreErrorCodes(UNKNOWN));
   }
 }
 
 const UNKNOWN = 'auth/user-not-found';
 
 /** Returns an error handler that ignores these error codes. They mean that there is nothing to find or to do. */
-const unless =
+const ignoreErrorCodes =
   (...codes: string[]) =>
   (error: { code?: string }): undefined => {
     if (!codes.includes(error.code ?? '')) throw error;

@@ -48,11 +48,11 @@ export class FirebaseDb implements Db {
   }
 
   async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
-    await this.store.doc(path).set(stored(data), how ?? {});
+    await this.store.doc(path).set(toFirestoreFields(data), how ?? {});
   }
 
   async update(path: string, changes: Fields): Promise<void> {
-    const given = stored(changes);
+    const given = toFirestoreFields(changes);
     // Firestore refuses an update without fields.
     if (Object.keys(given).length) await this.store.doc(path).update(given);
   }
@@ -95,9 +95,9 @@ export class FirebaseDb implements Db {
     return {
       get: async (path) => toDoc(await run.get(at(path))),
       query: async (collection, query) => docsFrom(await run.get(this.queryFor(collection, query))),
-      set: (path, data, how) => void run.set(at(path), stored(data), how ?? {}),
+      set: (path, data, how) => void run.set(at(path), toFirestoreFields(data), how ?? {}),
       update: (path, changes) => {
-        const given = stored(changes);
+        const given = toFirestoreFields(changes);
         if (Object.keys(given).length) run.update(at(path), given);
       },
       delete: (path) => void run.delete(at(path)),
@@ -107,7 +107,7 @@ export class FirebaseDb implements Db {
   private queryFor(collection: string, { where = [], orderBy = [], behind, limit }: Query = {}) {
     let query: StoredQuery = this.store.collection(collection);
     for (const [field, operator, value] of where) {
-      query = query.where(field, operator, storedValue(value));
+      query = query.where(field, operator, toFirestoreValue(value));
     }
     for (const [field, direction] of orderBy) query = query.orderBy(field, direction);
     if (behind) query = query.orderBy(FieldPath.documentId()).startAfter(behind);
@@ -117,31 +117,31 @@ export class FirebaseDb implements Db {
 
 export const toDoc = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined =>
   found.exists
-    ? { id: found.id, path: found.ref.path, data: loaded(found.data()) as T }
+    ? { id: found.id, path: found.ref.path, data: fromFirestoreValue(found.data()) as T }
     : undefined;
 
 const docsFrom = <T>({ docs }: { docs: DocumentSnapshot[] }) =>
   docs.map((found) => toDoc<T>(found)!);
 
 /** Converts a value from Firestore's types to the server's own. */
-function loaded(value: unknown): unknown {
+function fromFirestoreValue(value: unknown): unknown {
   if (value instanceof Timestamp) return value.toDate();
   if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
-  if (Array.isArray(value)) return value.map(loaded);
-  return isPlainObject(value) ? mapped(value, loaded) : value;
+  if (Array.isArray(value)) return value.map(fromFirestoreValue);
+  return isPlainObject(value) ? mapped(value, fromFirestoreValue) : value;
 }
 
 /** Converts a value to Firestore's types. Leaves out undefined fields; in a list, undefined becomes null. */
-function storedValue(value: unknown): unknown {
+function toFirestoreValue(value: unknown): unknown {
   if (value instanceof GeoPoint) return new StoredPoint(value.latitude, value.longitude);
   if (value instanceof FieldTransform) return transformFor(value);
-  if (Array.isArray(value)) return value.map((item: unknown) => storedValue(item) ?? null);
-  return isPlainObject(value) ? stored(value) : value;
+  if (Array.isArray(value)) return value.map((item: unknown) => toFirestoreValue(item) ?? null);
+  return isPlainObject(value) ? toFirestoreFields(value) : value;
 }
 
-function stored(data: Fields): Fields {
+function toFirestoreFields(data: Fields): Fields {
   const given = Object.entries(data).filter(([, value]) => value !== undefined);
-  return mapped(Object.fromEntries(given), storedValue);
+  return mapped(Object.fromEntries(given), toFirestoreValue);
 }
 
 const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
@@ -150,7 +150,7 @@ const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
 function transformFor({ kind, value }: FieldTransform): FieldValue {
   if (kind === 'serverTime') return FieldValue.serverTimestamp();
   if (kind === 'increment') return FieldValue.increment(value as number);
-  const items = (value as unknown[]).map(storedValue);
+  const items = (value as unknown[]).map(toFirestoreValue);
   return kind === 'listAddition'
     ? FieldValue.arrayUnion(...items)
     : FieldValue.arrayRemove(...items);

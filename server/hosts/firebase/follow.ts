@@ -26,10 +26,10 @@ export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
 
 /** Returns one cloud function for each kind of document, by name. Triggers that take long get a function of their own. */
-export function writeTriggers(host: () => Host, triggers: Trigger[], writer: FindWriter) {
+export function createTriggerFunctions(host: () => Host, triggers: Trigger[], writer: FindWriter) {
   const groups = Object.entries(Object.groupBy(triggers, nameOf)) as [string, Trigger[]][];
   return Object.fromEntries(
-    groups.map(([name, group]) => [name, writeTrigger(host, group, writer)]),
+    groups.map(([name, group]) => [name, createTriggerFunction(host, group, writer)]),
   );
 }
 
@@ -41,7 +41,7 @@ function nameOf({ on, isLong }: Trigger): string {
     .join('');
 }
 
-function writeTrigger(host: () => Host, group: Trigger[], writer: FindWriter) {
+function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindWriter) {
   const [{ on: document, isLong }] = group as [Trigger];
   // Handle the writes of one document one at a time. If one of the triggers isn't parallel, do the same with the writes of all
   // documents.

@@ -8,7 +8,7 @@ import { triggers } from '../../triggers/all.ts';
 import { PAYMENT_CHECK_MINUTES, checkPayments, runDaily } from '../../triggers/daily.ts';
 import { runFileTriggers } from '../../triggers/run.ts';
 import { answerCalls } from './calls.ts';
-import { retryForAnHour, writeTriggers, writerOf } from './follow.ts';
+import { createTriggerFunctions, retryForAnHour, writerOf } from './follow.ts';
 import { filesRegion, region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
@@ -22,7 +22,7 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
     // `invoker` has to be given: if the first deployment can't make the URL public, later ones wouldn't do it either. Phones wait
     // for 70 seconds. Calls that take longer are still finished, because money may have moved.
     api: onRequest({ invoker: 'public', maxInstances: 10, timeoutSeconds: 120 }, answerCalls(host)),
-    after: writeTriggers(
+    after: createTriggerFunctions(
       host,
       triggers.filter((trigger) => 'on' in trigger),
       writer,

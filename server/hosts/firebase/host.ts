@@ -13,7 +13,7 @@ import { FirebaseAccounts } from './accounts.ts';
 import { FirebaseDb } from './db.ts';
 import { FirebaseFiles } from './files.ts';
 import { FirebasePush } from './push.ts';
-import { shopAddress, zone } from './settings.ts';
+import { storeUrl, zone } from './settings.ts';
 
 export interface CloudHost extends Host {
   files: FirebaseFiles;
@@ -23,14 +23,14 @@ export interface CloudHost extends Host {
 export function firebaseHost(): CloudHost {
   const db = new FirebaseDb(getFirestore());
   const keys = readServiceKeys(db);
-  const publicAddress = shopAddress.value();
+  const publicAddress = storeUrl.value();
   return {
     db,
     files: new FirebaseFiles(getStorage().bucket()),
     accounts: new FirebaseAccounts(getAuth()),
     push: new FirebasePush(getMessaging()),
     gateways: realGateways(db, publicAddress),
-    geo: googleMaps(keys),
+    geocoder: googleMaps(keys),
     search: new SearchEngines(keys, projectID.value()),
     now: () => new Date(),
     zone: zone.value(),

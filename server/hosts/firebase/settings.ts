@@ -6,7 +6,7 @@ export const region = defineString('REGION', { default: 'asia-south1' });
 /** The region of the files. Google reports new files only to functions in the same region or part of the world. */
 export const filesRegion = defineString('FILES_REGION', { default: region });
 export const zone = defineString('TIME_ZONE', { default: 'Asia/Kolkata' });
-export const shopAddress = defineString('SHOP_ADDRESS', {
+export const storeUrl = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
 });
 /** Hashes of the keys with which the owner's computers send commands, separated by commas. `npm run cloud` creates them. */

@@ -1,6 +1,6 @@
 // Runs once before all tests that use Cloud Firestore, and starts its emulator.
 import type { TestProject } from 'vitest/node';
-import { freePort, startFirestore } from '../../../scripts/firestore.ts';
+import { findFreePort, startFirestore } from '../../../scripts/firestore.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -9,7 +9,7 @@ declare module 'vitest' {
 }
 
 export async function setup(project: TestProject) {
-  const port = await freePort();
+  const port = await findFreePort();
   const firestore = await startFirestore(port);
   // Don't set an environment variable here: the tests on the local server would get it too, and change the same documents.
   project.provide('firestoreAddress', `127.0.0.1:${port}`);

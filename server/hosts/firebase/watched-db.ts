@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { initializeApp } from 'firebase-admin/app';
 import { type Firestore, getFirestore } from 'firebase-admin/firestore';
 import type { DocumentChange } from '../../database/documents.ts';
-import { encode } from '../../database/values.ts';
+import { encodeFields } from '../../database/values.ts';
 import type { Doc, Fields, Transaction } from '../../db.ts';
 import { FirebaseDb, toDoc } from './db.ts';
 
@@ -100,4 +100,4 @@ export class WatchedDb extends FirebaseDb {
 }
 
 const asStored = (doc?: Doc) =>
-  doc && { path: doc.path, fields: encode(doc.data), created: 0, updated: 0 };
+  doc && { path: doc.path, fields: encodeFields(doc.data), created: 0, updated: 0 };

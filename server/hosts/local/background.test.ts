@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { expect, it, vi } from 'vitest';
 import type { FileTrigger, Trigger } from '../../triggers/trigger.ts';
 import { runInTransaction } from '../../database/file.ts';
-import { runFor } from '../../fair-turns.ts';
+import { runOnBehalfOf } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
@@ -62,7 +62,7 @@ it('handles the events of different people separately, and runs long triggers af
   const background = new Background(host, [paper, quick], new DatabaseSync(':memory:'));
   background.written([{ path: 'shops/anitas' }], 'anita');
   // This write is made by a function that Meera has called.
-  await runFor('meera', () => background.written([{ path: 'shops/meeras' }]));
+  await runOnBehalfOf('meera', () => background.written([{ path: 'shops/meeras' }]));
   await background.settled();
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
 });
@@ -75,13 +75,13 @@ it("processes a user's picture while another user's picture has to wait", async 
     const path = `products/${uid}/images/1.png`;
     await host.db.set(`products/${uid}`, {});
     await host.files.write(path, bytes, 'image/png');
-    await runFor(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
+    await runOnBehalfOf(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
   };
   const isShown = (uid: string) => 'images' in host.documents.read(`products/${uid}`)!.fields;
   await upload('anita');
   let isAsking = true;
   const ask = async () => {
-    while (isAsking) await runFor('anita', () => {});
+    while (isAsking) await runOnBehalfOf('anita', () => {});
   };
   // Anita keeps sending requests, which are handled before her picture.
   const asked = Promise.all([ask(), ask(), ask()]);

@@ -4,7 +4,7 @@ import { paramsOf, runFileTriggers, runTriggers } from '../../triggers/run.ts';
 import type { FileTrigger, NewFile, Trigger } from '../../triggers/trigger.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
-import { currentPerson, runFor } from '../../fair-turns.ts';
+import { currentPerson, runOnBehalfOf } from '../../fair-turns.ts';
 import { toDoc } from './db.ts';
 
 /** A write that may have triggers. `before` and `after` are the document's fields in their stored form. */
@@ -155,7 +155,7 @@ export class Background {
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
-      .then(() => runFor(person, work))
+      .then(() => runOnBehalfOf(person, work))
       .catch((error: unknown) => this.host.log(error, 'triggers'))
       .then(() => {
         this.done.push(id);

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { Documents } from '../../database/documents.ts';
 import { Reference } from '../../database/values.ts';
 import { increment } from '../../db.ts';
-import { runFor } from '../../fair-turns.ts';
+import { runOnBehalfOf } from '../../fair-turns.ts';
 import { LocalDb } from './db.ts';
 
 const store = () => new LocalDb(new Documents(new DatabaseSync(':memory:')));
@@ -24,7 +24,7 @@ it('runs a long transaction without letting other writes in between', async () =
   const short: Promise<void>[] = [];
   await db.transaction(async (documents) => {
     const { n } = (await documents.get<{ n: number }>('c/a'))!.data;
-    short.push(runFor('meera', () => db.update('c/a', { n: increment(1) })));
+    short.push(runOnBehalfOf('meera', () => db.update('c/a', { n: increment(1) })));
     for (let other = 0; other < 10; other++) await db.get(`c/${other}`);
     documents.update('c/a', { n: n + 1 });
   });

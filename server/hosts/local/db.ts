@@ -18,7 +18,7 @@ import {
   expandFilter,
   lastSegment,
 } from '../../database/query.ts';
-import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
+import { type Values, decodeFields, encodeFields, encodeValue } from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
 import { withoutYielding, yieldToOthers } from '../../fair-turns.ts';
 import { createQueue } from '../../queue.ts';
@@ -61,12 +61,12 @@ export class LocalDb implements Db {
 
   async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
     await yieldToOthers();
-    this.documents.commit([setting(path, data, how?.merge)], null);
+    this.documents.commit([createSetWrite(path, data, how?.merge)], null);
   }
 
   async update(path: string, changes: Fields): Promise<void> {
     await yieldToOthers();
-    this.documents.commit([updating(path, changes)], null);
+    this.documents.commit([createUpdateWrite(path, changes)], null);
   }
 
   async delete(path: string): Promise<void> {
@@ -87,10 +87,10 @@ export class LocalDb implements Db {
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     await yieldToOthers();
     const first = await this.attempt(work);
-    return first ? first.result : this.inTurn(() => this.again(work));
+    return first ? first.result : this.inTurn(() => this.retryTransaction(work));
   }
 
-  private async again<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+  private async retryTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
       await yieldToOthers();
       const done = await this.attempt(work);
@@ -141,11 +141,11 @@ class Attempt implements Transaction {
   }
 
   set(path: string, data: Fields, how?: { merge: boolean }): void {
-    this.writes.push(setting(path, data, how?.merge));
+    this.writes.push(createSetWrite(path, data, how?.merge));
   }
 
   update(path: string, changes: Fields): void {
-    this.writes.push(updating(path, changes));
+    this.writes.push(createUpdateWrite(path, changes));
   }
 
   delete(path: string): void {
@@ -173,7 +173,7 @@ const stateOf = (documents: (StoredDocument | undefined)[]) =>
 export const toDoc = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>): Doc => ({
   id: lastSegment(path),
   path,
-  data: decode(fields),
+  data: decodeFields(fields),
 });
 
 function queryFor(
@@ -195,17 +195,17 @@ function queryFor(
   return { collection, either, order: completeSortOrder(order, either), start, limit };
 }
 
-function setting(path: string, data: Fields, merge = false): Write {
+function createSetWrite(path: string, data: Fields, merge = false): Write {
   const parts = new Parts();
   if (merge) {
     parts.merge([], data);
     return { kind: 'set', path, ...parts.changes() };
   }
-  const fields = encode(parts.withoutMarks([], data) as Fields);
+  const fields = encodeFields(parts.extractTransforms([], data) as Fields);
   return { kind: 'set', path, fields, transforms: parts.transforms };
 }
 
-function updating(path: string, changes: Fields): Write {
+function createUpdateWrite(path: string, changes: Fields): Write {
   const parts = new Parts();
   for (const [name, value] of Object.entries(changes)) parts.put(name.split('.'), value);
   return { kind: 'set', path, ...parts.changes(), expect: { exists: true } };
@@ -230,13 +230,13 @@ class Parts {
 
   put(path: FieldPath, value: unknown): void {
     if (value === undefined) return;
-    const plain = this.withoutMarks(path, value);
+    const plain = this.extractTransforms(path, value);
     if (plain === undefined) return;
     this.mask.push(path);
     this.fields = setValues(this.fields, [[path, encodeValue(plain)]]);
   }
 
-  withoutMarks(path: FieldPath, value: unknown): unknown {
+  extractTransforms(path: FieldPath, value: unknown): unknown {
     if (value instanceof FieldTransform) {
       this.transforms.push(transformFor(path, value));
       return undefined;
@@ -245,7 +245,7 @@ class Parts {
     return Object.fromEntries(
       Object.entries(value).map(([name, inner]) => [
         name,
-        this.withoutMarks([...path, name], inner),
+        this.extractTransforms([...path, name], inner),
       ]),
     );
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { builtInGeo as geo } from './geo.ts';
+import { builtInGeocoder as geo } from './geo.ts';
 
 const firstOf = async (address: string) => (await geo.find(address)).results[0];
 

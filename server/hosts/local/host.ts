@@ -5,19 +5,19 @@ import type { StoreClock } from '../../../common/clock.ts';
 import type { Db } from '../../db.ts';
 import type { Host } from '../../host.ts';
 import { triggers } from '../../triggers/all.ts';
-import { ServerMemory } from '../../database/file.ts';
+import { ServerNotes } from '../../database/file.ts';
 import { Documents } from '../../database/documents.ts';
-import { decode } from '../../database/values.ts';
+import { decodeFields } from '../../database/values.ts';
 import { LocalAccounts } from './accounts.ts';
 import { backUp } from './back-up.ts';
 import { Background } from './background.ts';
 import { LocalDb } from './db.ts';
 import { LocalFiles } from './files.ts';
 import { localGateways, Sandbox } from './gateways.ts';
-import { builtInGeo } from './geo.ts';
+import { builtInGeocoder } from './geo.ts';
 import { LocalPush } from './push.ts';
 import { LocalSearch } from './search.ts';
-import { Tokens } from './tokens.ts';
+import { SignInTokens } from './tokens.ts';
 
 /** Returns the URL of one of the local services. They use the four ports after the app's own. */
 export function servicePortAddress(publicAddress: string, port: 1 | 2 | 3 | 4): string {
@@ -31,12 +31,12 @@ export class LocalHost implements Host {
   readonly db: Db;
   readonly files: LocalFiles;
   readonly accounts: LocalAccounts;
-  readonly notes: ServerMemory;
-  readonly tokens: Tokens;
+  readonly notes: ServerNotes;
+  readonly tokens: SignInTokens;
   readonly push = new LocalPush();
   readonly sandbox: Sandbox;
   readonly gateways: Host['gateways'];
-  readonly geo = builtInGeo;
+  readonly geocoder = builtInGeocoder;
   readonly search: LocalSearch;
   readonly background: Background;
   readonly publicAddress: string;
@@ -54,9 +54,9 @@ export class LocalHost implements Host {
       servicePortAddress(publicAddress, 3),
     );
     this.accounts = new LocalAccounts(sqlite);
-    this.notes = new ServerMemory(sqlite);
+    this.notes = new ServerNotes(sqlite);
     this.search = new LocalSearch(sqlite);
-    this.tokens = new Tokens(this.notes, this.accounts);
+    this.tokens = new SignInTokens(this.notes, this.accounts);
     this.sandbox = new Sandbox(this.db, servicePortAddress(publicAddress, 4));
     this.gateways = localGateways(this.db, publicAddress, this.sandbox);
     this.background = new Background(this, triggers, sqlite);
@@ -65,7 +65,7 @@ export class LocalHost implements Host {
 
   /** The store's time zone. Once it is stored in the settings, it stays the same if the store moves to another machine. */
   get zone(): string {
-    const fieldsOf = (path: string) => decode(this.documents.read(path)?.fields ?? {});
+    const fieldsOf = (path: string) => decodeFields(this.documents.read(path)?.fields ?? {});
     return (
       process.env['STORE_TZ'] ||
       (fieldsOf('settings/environment')['timeZone'] as string | undefined) ||

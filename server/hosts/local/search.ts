@@ -3,11 +3,15 @@ import type { ProductSorting } from '../../../common/product-sortings.ts';
 import { splitIntoWords } from '../../../common/search-texts.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { runInTransaction } from '../../database/file.ts';
-import { queryCollection } from '../../database/query.ts';
+import { createCollectionQuery } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
 import { yieldToOthers } from '../../fair-turns.ts';
 import type { Search } from '../../host.ts';
-import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
+import {
+  createSearchRecord,
+  readCatalogueRegions,
+  type SearchRecord,
+} from '../../search-record.ts';
 import { toDoc } from './db.ts';
 
 export interface SearchQuery {
@@ -17,7 +21,7 @@ export interface SearchQuery {
   /** Search terms, joined by AND, OR and brackets. */
   filter?: string;
   /** Limits for numbers in some fields. */
-  ranges?: Range[];
+  ranges?: NumberRange[];
   /** Sorts by this instead of by relevance and age. */
   order?: ProductSorting;
   /** The first page is 0. */
@@ -25,7 +29,7 @@ export interface SearchQuery {
   pageSize: number;
 }
 
-export interface Range {
+export interface NumberRange {
   field: string;
   least: number;
   most: number;
@@ -142,21 +146,21 @@ export class LocalSearch implements Search {
     const isFilled = this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get();
     if (isFilled && this.terms() === TERMS) return;
     this.clear();
-    const regions = await readPlaceRegions(db);
+    const regions = await readCatalogueRegions(db);
     const add = (found: StoredDocument) => {
       try {
-        this.put(searchRecord(toDoc(found), regions));
+        this.put(createSearchRecord(toDoc(found), regions));
       } catch (error) {
         // Vendors write their products themselves. An invalid one must not keep the server from starting.
         console.error(`${found.path} can't be searched for:`, error);
       }
     };
     runInTransaction(this.sqlite, () => {
-      for (const products of documents.pieces(queryCollection('products'))) {
+      for (const products of documents.pieces(createCollectionQuery('products'))) {
         for (const product of products) {
           add(product);
           if (!product.fields['options']?.arrayValue?.values?.length) continue;
-          documents.query(queryCollection(`${product.path}/options`)).forEach(add);
+          documents.query(createCollectionQuery(`${product.path}/options`)).forEach(add);
         }
       }
     });

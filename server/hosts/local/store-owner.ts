@@ -39,10 +39,10 @@ export async function signInHint({ db, zone }: Pick<Host, 'db' | 'zone'>): Promi
   const another = zone.includes('/')
     ? ''
     : `. To change it: npm run settings -- settings/environment timeZone=Europe/Berlin`;
-  return `${await whoIsOwner(db)}\nThe store's time zone is ${zone}${another}`;
+  return `${await describeSignIn(db)}\nThe store's time zone is ${zone}${another}`;
 }
 
-async function whoIsOwner(db: Db): Promise<string> {
+async function describeSignIn(db: Db): Promise<string> {
   const { phoneNo } = await readFields<{ phoneNo: string }>(db, 'secrets/owner');
   if (phoneNo) return `The store's admin signs in as ${phoneNo}; the code appears in this window.`;
   const admins = await db.count('users', { where: [['role', '==', 'admin']] });

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll } from 'vitest';
-import { encode } from '../../database/values.ts';
+import { encodeFields } from '../../database/values.ts';
 import type { Fields } from '../../db.ts';
 import type { WatchedDb } from '../firebase/watched-db.ts';
 import { LocalHost } from './host.ts';
@@ -54,7 +54,7 @@ export class TestHost extends LocalHost {
   async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
     if (this.elsewhere) return this.elsewhere.writeAs(uid, path, data);
     const write = data
-      ? ({ kind: 'set', path, fields: encode(data) } as const)
+      ? ({ kind: 'set', path, fields: encodeFields(data) } as const)
       : ({ kind: 'delete', path } as const);
     this.documents.commit([write], { uid, token: {} });
   }

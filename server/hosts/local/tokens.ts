@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Requester } from '../../database/access.ts';
-import type { ServerMemory } from '../../database/file.ts';
+import type { ServerNotes } from '../../database/file.ts';
 import type { LocalAccount, LocalAccounts } from './accounts.ts';
 
 const PROJECT = 'corner-shop';
@@ -14,13 +14,13 @@ export class TokenError extends Error {}
  * Creates and checks the signed tokens that say who a user is. The secret for signing is stored, so that a restart signs nobody
  * out.
  */
-export class Tokens {
+export class SignInTokens {
   /** The key of the machine's owner. Scripts read it from the data folder; it changes with each start. */
   readonly ownersKey = randomBytes(32).toString('base64url');
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
 
-  constructor(notes: ServerMemory, accounts: LocalAccounts) {
+  constructor(notes: ServerNotes, accounts: LocalAccounts) {
     this.accounts = accounts;
     this.secret = notes.get('secret') ?? randomBytes(32).toString('base64');
     notes.set('secret', this.secret);
@@ -54,14 +54,14 @@ export class Tokens {
     return `${body}.${this.sign(body).toString('base64url')}`;
   }
 
-  isOwners(token = ''): boolean {
+  isOwnerToken(token = ''): boolean {
     return isEqualInConstantTime(Buffer.from(token), Buffer.from(this.ownersKey));
   }
 
   /** Returns the user of a token, or null for a guest. */
   identify = (token?: string): Requester => {
     if (!token) return null;
-    if (this.isOwners(token)) return { uid: '', token: {}, owner: true };
+    if (this.isOwnerToken(token)) return { uid: '', token: {}, owner: true };
     const end = token.lastIndexOf('.');
     const signature = Buffer.from(token.slice(end + 1), 'base64url');
     if (!isEqualInConstantTime(signature, this.sign(token.slice(0, end))))

@@ -14,7 +14,7 @@ const termsFirst: CanActivateFn = (_, { url }) => {
   return router.url !== terms && router.parseUrl(terms);
 };
 
-export const withTermsFirst = (route: Route): Route =>
+export const withTermsGuard = (route: Route): Route =>
   route.redirectTo === undefined
     ? { ...route, canActivate: [termsFirst, ...(route.canActivate ?? [])] }
     : route;

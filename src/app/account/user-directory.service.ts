@@ -33,9 +33,9 @@ export class UserDirectoryService {
 
   /** The accounts by role. Users who were active last come first. */
   readonly lists = {
-    Users: this.withRole('user'),
-    Agents: this.withRole('deliveryAgent'),
-    Admins: this.withRole('admin'),
+    Users: this.followUsersWithRole('user'),
+    Agents: this.followUsersWithRole('deliveryAgent'),
+    Admins: this.followUsersWithRole('admin'),
   };
 
   private readonly total = signal<number | undefined>(undefined);
@@ -57,7 +57,7 @@ export class UserDirectoryService {
     this.stopTotal();
   }
 
-  private withRole(role: UserRole): LiveList<User> {
+  private followUsersWithRole(role: UserRole): LiveList<User> {
     return new LiveList<User>(
       () =>
         query(

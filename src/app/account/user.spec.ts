@@ -1,4 +1,4 @@
-import { editableName, isEmail, newUser } from './user';
+import { hidePlaceholderName, isEmail, newUser } from './user';
 
 it.each([
   ['ann@shop.com', true],
@@ -39,9 +39,9 @@ it('creates an active customer account that names who invited the customer', () 
 });
 
 it('shows an empty field to users who have entered no name', () => {
-  expect([editableName('user'), editableName(undefined), editableName('Ann')]).toEqual([
-    '',
-    '',
-    'Ann',
-  ]);
+  expect([
+    hidePlaceholderName('user'),
+    hidePlaceholderName(undefined),
+    hidePlaceholderName('Ann'),
+  ]).toEqual(['', '', 'Ann']);
 });

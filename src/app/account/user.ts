@@ -52,7 +52,7 @@ export type DeliveryAgent = AgentRecord & { id: string };
 export const defaultPicture = 'assets/img/user-pic.gif';
 
 /** Returns the name to show in a field: empty for the placeholder of new accounts. */
-export const editableName = (name = '') => (name === 'user' ? '' : name);
+export const hidePlaceholderName = (name = '') => (name === 'user' ? '' : name);
 
 /** Whether the text can be an e-mail address, in any alphabet. Whether the address exists isn't checked. */
 export const isEmail = (text: string) =>

@@ -10,7 +10,7 @@ import {
  * Finds the other addresses that are marked as the default. Returns a function that removes the mark from them, since only one
  * address can have it.
  */
-export async function findOtherDefaults(
+export async function prepareDefaultAddressChange(
   addresses: CollectionReference,
   id: string,
 ): Promise<(write: Transaction) => void> {

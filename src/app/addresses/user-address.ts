@@ -25,7 +25,7 @@ export function addressLine({ address, city, state, pincode }: Partial<UserAddre
 export type AddressType = 'billing' | 'shipping';
 
 /** Tells which checkout needs an address: the order summary if neither is set. */
-export interface AddressRequest {
+export interface AddressScreenOrigin {
   routeFromSubSummary?: boolean;
   routeFromQuotation?: boolean;
 }
@@ -33,7 +33,7 @@ export interface AddressRequest {
 export function checkoutRouteOf({
   routeFromQuotation,
   routeFromSubSummary,
-}: AddressRequest): string {
+}: AddressScreenOrigin): string {
   if (routeFromSubSummary) return 'subscription-summary';
   return routeFromQuotation ? 'quotation-checkout' : 'order-summary';
 }

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { Appointment } from './appointment';
-import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../core/language/pipes/translate-word.pipe';
 import { BookingTimeComponent } from './booking-time.component';
 
 /** Shows one appointment in a list. A projected `h3` appears at the top, all other content at the end. */
@@ -20,7 +20,7 @@ import { BookingTimeComponent } from './booking-time.component';
           class="state"
           [class.good]="shown.status === 'accepted'"
           [class.bad]="shown.status === 'rejected'"
-          >{{ shown.status | storedWord }}</ion-badge
+          >{{ shown.status | translateWord }}</ion-badge
         >
       </div>
       <dl class="sum">
@@ -54,7 +54,7 @@ import { BookingTimeComponent } from './booking-time.component';
   `,
   imports: [
     BookingTimeComponent,
-    StoredWordPipe,
+    TranslateWordPipe,
     IonBadge,
     IonCard,
     ShowAmountPipe,

@@ -6,7 +6,7 @@ import { LiveList } from '../core/data/live-list';
 import { IdempotencyKey } from '../core/network/idempotency-key';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { updateOnline } from '../core/data/online-writes';
+import { updateDocOnline } from '../core/data/online-writes';
 import type { BookingInput, BookingResult } from '../../../common/booking.ts';
 import type { Appointment } from './appointment';
 import { SeatsService } from './seats.service';
@@ -52,6 +52,6 @@ export class AppointmentService {
   }
 
   rejectAppointment(appointmentId: string): Promise<void> {
-    return updateOnline(doc(this.appointments, appointmentId), { status: 'rejected' });
+    return updateDocOnline(doc(this.appointments, appointmentId), { status: 'rejected' });
   }
 }

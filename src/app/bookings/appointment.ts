@@ -18,17 +18,17 @@ export interface Appointment extends BookingRecord<DateLike> {
 }
 
 /** The inputs of the dialog in which an appointment is booked. */
-export interface AppointmentSetup {
+export interface AppointmentDialogInputs {
   item: BookedItem;
   maxDays: number;
   schedules: ScheduleDay[];
 }
 
 /** Prepares the dialog for a product, or for one of its variants, each of which has its own price and time slots. */
-export function createAppointmentSetup(
+export function createAppointmentDialogInputs(
   product: ProductWithId,
   row?: PriceListEntry,
-): AppointmentSetup {
+): AppointmentDialogInputs {
   const { id, prodName: name, coverPic, prodPrice, discountedPrice } = product;
   const { single, variant = [] } = product.appointment?.schedules ?? {};
   const week = row ? variant.find((entry) => entry.name === row.weight) : single;

@@ -18,10 +18,10 @@ import { PageHeaderComponent } from '../core/ui/page-header/page-header.componen
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { WaitingComponent } from '../core/ui/waiting.component';
-import { type Booking, amountLeftToPay, hasPayment, paymentMethodOf } from './booking';
+import { type Booking, amountLeftToPay, involvesInAppPayment, paymentMethodOf } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
-import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../core/language/pipes/translate-word.pipe';
 
 /**
  * Lists the bookings of a customer, a vendor or the whole store, newest first. Projected content appears if the list is empty.
@@ -40,7 +40,7 @@ import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
   imports: [
     RowsDirective,
     ListEndComponent,
-    StoredWordPipe,
+    TranslateWordPipe,
     BookingStateComponent,
     BookingTimeComponent,
     IonBadge,
@@ -89,7 +89,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   protected paymentLabel(booking: Booking): Label | undefined {
     if (!this.showPayment()) return undefined;
     if (isTransferUnchecked(booking)) return 'ADMIN_ORDERS.payment_claimed';
-    if (booking.status === 'rejected' || !hasPayment(booking)) return undefined;
+    if (booking.status === 'rejected' || !involvesInAppPayment(booking)) return undefined;
     if (!isPaymentReceived(booking)) return 'BOOKING_ORDERS.unpaid';
     return booking.payment.mode ? 'BOOKING_ORDERS.paid_by' : 'BOOKING_ORDERS.paid';
   }

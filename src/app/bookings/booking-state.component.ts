@@ -1,6 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../core/language/pipes/translate-word.pipe';
 import type { BookingStatus } from '../../../common/booking.ts';
 
 const looks: Record<BookingStatus, string> = {
@@ -13,8 +13,8 @@ const looks: Record<BookingStatus, string> = {
 
 @Component({
   selector: 'app-booking-state',
-  template: `<ion-badge class="state" [class]="look()">{{ status() | storedWord }}</ion-badge>`,
-  imports: [IonBadge, StoredWordPipe],
+  template: `<ion-badge class="state" [class]="look()">{{ status() | translateWord }}</ion-badge>`,
+  imports: [IonBadge, TranslateWordPipe],
 })
 export class BookingStateComponent {
   readonly status = input.required<BookingStatus>();

@@ -34,7 +34,7 @@ import { ChangedMeanwhileError, isDeepEqual } from '../core/data/merge';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
-import { readOnline } from '../core/data/online-writes';
+import { readDocOnline } from '../core/data/online-writes';
 import { type Booking, type BookingSetup, hasAllBookingData } from './booking';
 import { SeatsService } from './seats.service';
 
@@ -123,7 +123,7 @@ export class BookingService {
     if (status === 'is_over') throw new ChangedMeanwhileError(why && `BOOKING_NOW.${why}`);
     if (status === 'updated') return true;
     // The slot may only be full because an earlier attempt, whose response got lost, has already moved the booking there.
-    const stands = (await readOnline(doc(this.bookings, id))).get('schedule');
+    const stands = (await readDocOnline(doc(this.bookings, id))).get('schedule');
     return isDeepEqual(stands, schedule) && !isDeepEqual(seen, schedule);
   }
 

@@ -1,5 +1,5 @@
 import type { ProductWithId } from '../catalogue/product';
-import { createAppointmentSetup } from './appointment';
+import { createAppointmentDialogInputs } from './appointment';
 import { type Booking, amountLeftToPay } from './booking';
 
 it('gives an appointment the price and the days of the chosen variant', () => {
@@ -12,7 +12,7 @@ it('gives an appointment the price and the days of the chosen variant', () => {
   };
   const row = (weight: string) => ({ weight, price: 30, discountedPrice: 25, totalQuantity: '' });
   const asked = [undefined, row('Long'), row('long')].map((entry) => {
-    const { item, maxDays } = createAppointmentSetup(product, entry);
+    const { item, maxDays } = createAppointmentDialogInputs(product, entry);
     return [item.price, item.variant, maxDays];
   });
   expect(asked).toEqual([

@@ -31,16 +31,16 @@ export interface BookingSetup {
 }
 
 /** Whether money is still due. If the payment was split, that is the cash part. */
-export const isPaymentOpen = ({ partial, completed }: Booking['payment']): boolean =>
+export const isPaymentDue = ({ partial, completed }: Booking['payment']): boolean =>
   partial ? partial.status !== 'completed' : !completed;
 
 /** Whether the service asks for a payment in the app, or one has been made. */
-export const hasPayment = ({ item, payment }: Booking): boolean =>
+export const involvesInAppPayment = ({ item, payment }: Booking): boolean =>
   item.allowPayment === true || Boolean(payment.mode);
 
 /** Returns 0 for a rejected booking, and for one without a payment in the app. */
 export const amountLeftToPay = (booking: Booking): number =>
-  booking.status !== 'rejected' && hasPayment(booking) && isPaymentOpen(booking.payment)
+  booking.status !== 'rejected' && involvesInAppPayment(booking) && isPaymentDue(booking.payment)
     ? amountOutsideApp(booking)
     : 0;
 

@@ -17,11 +17,11 @@ import type {
   ScheduleSlot,
   WeekSchedule,
 } from '../../../common/records.ts';
-import { addDays, formatForRecord, showDate } from '../core/language/dates';
-import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
+import { addDays, formatDateForRecord, showDate } from '../core/language/dates';
+import { ShowTimeSpanPipe } from '../core/language/pipes/show-time-span.pipe';
 import { Session } from '../core/session';
 import { SeatsService } from './seats.service';
-import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
+import { TranslateDatePipe } from '../core/language/pipes/translate-date.pipe';
 import { Store } from '../settings/store.service';
 
 export interface ChosenSlot {
@@ -35,7 +35,7 @@ export function bookableDays(
   kind: BookingKind = 'bookings',
 ) {
   return Array.from({ length: maxDays }, (_, index) => addDays(now, index)).flatMap((date) => {
-    const weekday = schedules.find(({ day }) => day === formatForRecord(date, 'dddd'));
+    const weekday = schedules.find(({ day }) => day === formatDateForRecord(date, 'dddd'));
     if (!weekday?.active) return [];
     const left = weekday.schedule.filter((slot) =>
       fitsIntoSlot(slot, toLocalTime(date), toLocalTime(now), { kind, duration }),
@@ -63,7 +63,7 @@ export function bookableDays(
       display: block;
     }
   `,
-  imports: [ShowSpanPipe, WrittenDatePipe, TranslatePipe],
+  imports: [ShowTimeSpanPipe, TranslateDatePipe, TranslatePipe],
 })
 export class SlotChoiceComponent {
   /** Without a schedule, there is nothing to choose from. */
@@ -120,7 +120,7 @@ export class SlotChoiceComponent {
   private async findFull(active: ReturnType<typeof bookableDays>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;
-    const day = { date: formatForRecord(active.date, 'DD-MM-YYYY'), day: active.day };
+    const day = { date: formatDateForRecord(active.date, 'DD-MM-YYYY'), day: active.day };
     const open = await this.seats.open(kind, item, day).catch(() => active.schedules);
     const isOpen = ({ start, end }: ScheduleSlot) =>
       open.some((slot) => slot.start === start && slot.end === end);
@@ -133,7 +133,7 @@ const bookedSlot = (
   { start, end }: ScheduleSlot,
 ): BookedSlot => ({
   active: true,
-  date: formatForRecord(date, 'DD-MM-YYYY'),
+  date: formatDateForRecord(date, 'DD-MM-YYYY'),
   slot: { start, end },
   day,
 });

@@ -6,7 +6,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/dialogs/shared.service';
 import type { AddonSelection } from './addons';
-import type { AddonItem } from './customer/select-addon/select-addon.page';
+import type { ItemForAddons } from './customer/select-addon/select-addon.page';
 
 export interface AddonChoiceResult extends AddonSelection {
   /**
@@ -25,7 +25,7 @@ export class AddonsService {
   private readonly sharedNew = inject(SharedNewService);
   private readonly dialogs = inject(Dialogs);
 
-  async getAddonsIfAny(line: AddonItem & { templateId?: string }): Promise<AddonChoiceResult> {
+  async getAddonsIfAny(line: ItemForAddons & { templateId?: string }): Promise<AddonChoiceResult> {
     const none: AddonChoiceResult = { totalPrice: 0, selectedOptions: [], required: false };
     if (!line.templateId) return none;
     let template: AddonTemplate | undefined;

@@ -10,7 +10,7 @@ export interface AddonSelection {
 export const addonSets = (addOns?: AddOns): AddonSet[] => Object.values(addOns?.options ?? {});
 
 /** Returns how many units of a line have add-ons. */
-export const unitsWithAddons = (addOns?: AddOns): number =>
+export const countUnitsWithAddons = (addOns?: AddOns): number =>
   addonSets(addOns).reduce((units, [choice]) => units + (choice?.quantity ?? 0), 0);
 
 const byPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
@@ -25,7 +25,7 @@ export function addAddonSet(
 }
 
 /** Adds or removes one unit of the newest set. A set without units is removed. */
-export function changeLastAddonSet(addOns: AddOns, by: 1 | -1): AddOns {
+export function changeLastAddonSetQuantity(addOns: AddOns, by: 1 | -1): AddOns {
   const sets = addonSets(addOns);
   const last = sets.pop() ?? [];
   const changed = last.map((choice) => ({ ...choice, quantity: choice.quantity + by }));

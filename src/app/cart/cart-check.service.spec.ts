@@ -9,7 +9,7 @@ import { ServerFunctions } from '../core/network/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { CartCheckService } from './cart-check.service';
-import { type CartLine, lineProblem } from './cart-line';
+import { type CartLine, findLineProblem } from './cart-line';
 import { createSchedule, createSubscriptionLine } from './subscription-line';
 import { CartLinesService } from './cart-lines.service';
 
@@ -176,7 +176,7 @@ it.each([
     const problemWhen = async (isOn: boolean) => {
       const product = { ...tea, subscription: { isAllowed: true } };
       store.products = { 'products/tea': product, [path]: { [field]: isOn } };
-      return lineProblem((await check.compareCartWithUpdatedCart([line])).cartList[0]!);
+      return findLineProblem((await check.compareCartWithUpdatedCart([line])).cartList[0]!);
     };
     expect(await problemWhen(true)).toBeUndefined();
     expect(await problemWhen(false)).toEqual({ reason });

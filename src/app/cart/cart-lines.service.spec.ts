@@ -1,5 +1,5 @@
 import type { Product } from '../catalogue/product';
-import { type CartLine, type LineInCart, mergeGuestCart } from './cart-line';
+import { type CartLine, type StoredCartLine, mergeGuestCart } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
 const lines = new CartLinesService();
@@ -51,7 +51,7 @@ it('adds up the available products, with the add-ons of each line once', () => {
   expect(lines.getCartPrice([line({ totalQty: '0' })])).toBe(100);
 });
 
-const inCart = (id: string, weight?: string): LineInCart => ({
+const inCart = (id: string, weight?: string): StoredCartLine => ({
   ...lines.getCartObj(tea, id),
   id: `${id}${weight ?? ''}`,
   pack: weight ? { weight, variantType: 'variant', price: 1 } : undefined,
@@ -64,7 +64,7 @@ const [a, b1, b2, b, c] = [
   inCart('c'),
 ];
 
-it.each<[string, LineInCart[], LineInCart[], LineInCart[]]>([
+it.each<[string, StoredCartLine[], StoredCartLine[], StoredCartLine[]]>([
   ["the customer's own lines are kept", [a, b1], [{ ...a, quantity: 9 }, b2, c], [a, b1, b2, c]],
   ['a new customer', [], [b2, a], [b2, a]],
   ['an empty guest cart', [a], [], [a]],

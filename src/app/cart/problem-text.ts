@@ -1,5 +1,5 @@
 import type { Label, LabelService } from '../core/language/label.service';
-import { type CartLine, type LineProblem, lineProblem } from './cart-line';
+import { type CartLine, type LineProblem, findLineProblem } from './cart-line';
 
 const texts: Record<LineProblem['reason'], Label> = {
   off: 'SHARED.not_available',
@@ -14,7 +14,7 @@ const texts: Record<LineProblem['reason'], Label> = {
 
 /** Returns the text that tells the customer why a line can't be ordered as it is. */
 export function lineProblemText(line: CartLine, labels: LabelService): string | undefined {
-  const problem = lineProblem(line);
+  const problem = findLineProblem(line);
   if (!problem) return undefined;
   const names = line.staleAddOns?.gone.join(', ');
   if (problem.reason === 'addOns' && names) {

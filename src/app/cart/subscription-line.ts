@@ -1,4 +1,4 @@
-import { type PlanType, subscriptionPrice } from '../../../common/line-price.ts';
+import { type SubscriptionInterval, subscriptionPrice } from '../../../common/line-price.ts';
 import { roundToCents } from '../../../common/money.ts';
 import type { SubscriptionTerms } from '../../../common/subscription-plan.ts';
 import type { Product, ProductWithId } from '../catalogue/product';
@@ -26,7 +26,7 @@ export type SubscribedProduct = ProductWithId & {
 export type SubscriptionLine = CartLine & { subData: SubscriptionSchedule };
 
 export interface ScheduleChoices {
-  type: PlanType;
+  type: SubscriptionInterval;
   qtyPerDay: number;
   /** The number of deliveries, weeks or months, depending on `type`. */
   count: number;
@@ -39,7 +39,7 @@ export interface ScheduleChoices {
 /** Returns the product with the subscription's price instead of its own discounted one, and with the variant in its name. */
 export function withSubscriptionPrice<P extends SubscribedProduct>(
   product: P,
-  type: PlanType,
+  type: SubscriptionInterval,
   quantity?: number,
 ): P {
   const { isPriceList, prodName, variantValue } = product;
@@ -132,7 +132,7 @@ export function updateSubscriptionLine(
 }
 
 /** Returns the number of delivery days, weeks or months, each with its label. */
-export function deliveryCounts({ subData = {} }: Pick<CartLine, 'subData'>): {
+export function describeSubscriptionPeriod({ subData = {} }: Pick<CartLine, 'subData'>): {
   label: string;
   count: number;
 }[] {

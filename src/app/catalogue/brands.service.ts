@@ -8,7 +8,7 @@ import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/network/uploads';
-import { deleteOnline, updateOnline } from '../core/data/online-writes';
+import { deleteDocOnline, updateDocOnline } from '../core/data/online-writes';
 import type { Brand } from './brand';
 import { ProductDisplayService } from './product-display.service';
 
@@ -52,13 +52,13 @@ export class BrandsService {
   /** Deletes a brand, but not its pictures, nor its id in products. */
   @logged(rethrow)
   async deleteBrand(id: string): Promise<void> {
-    await deleteOnline(doc(this.brands, id));
+    await deleteDocOnline(doc(this.brands, id));
   }
 
   /** Moves a brand within the store's own sort order. */
   @logged(rethrow)
   async updateBrandsPosition(id: string, sortedAt: Date): Promise<void> {
-    await updateOnline(doc(this.brands, id), { sortedAt });
+    await updateDocOnline(doc(this.brands, id), { sortedAt });
   }
 
   // ---- for customers

@@ -1,4 +1,9 @@
-import { findRunningDeal, formatTimeLeft, lowStockCount, pricesFor } from './display-product';
+import {
+  calculatePersonalPrices,
+  findRunningDeal,
+  formatTimeLeft,
+  lowStockCount,
+} from './display-product';
 import type { Product } from './product';
 
 const lamp: Product = { prodName: 'Lamp', prodPrice: 200, discountedPrice: 190 };
@@ -27,7 +32,7 @@ it.each<[string, Partial<Product>, object, boolean, number]>([
   (_, stored, offer, isRetailer, discountedPrice) => {
     const product = { ...lamp, ...stored };
     const shown = { prodPrice: product.prodPrice, discountedPrice };
-    expect(pricesFor(product, offer, isRetailer)).toEqual(shown);
+    expect(calculatePersonalPrices(product, offer, isRetailer)).toEqual(shown);
   },
 );
 
@@ -37,7 +42,7 @@ it.each([
 ])(
   'calculates the price of each variant without changing the product: %s',
   (_, offer, expected) => {
-    const { priceList, ...others } = pricesFor(eggs, offer, false);
+    const { priceList, ...others } = calculatePersonalPrices(eggs, offer, false);
     expect(priceList?.map((row) => row.discountedPrice)).toEqual(expected);
     expect(others).toEqual({});
     expect(eggs.priceList?.[0]?.discountedPrice).toBe(8);
@@ -46,7 +51,7 @@ it.each([
 
 it('takes a fixed retail discount off the whole pack, even if prices are per piece', () => {
   const offer = { retailDiscount: 12, retailDiscountType: 'flat' };
-  const { priceList } = pricesFor({ ...eggs, variantType: 'pieces' }, offer, true);
+  const { priceList } = calculatePersonalPrices({ ...eggs, variantType: 'pieces' }, offer, true);
   expect(priceList?.map((row) => row.discountedPrice)).toEqual([8, 19]);
 });
 

@@ -60,7 +60,11 @@ export function findRunningDeal(
 type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
 
 /** Returns the prices of a product, or of each variant in its price list, for this customer. */
-export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
+export function calculatePersonalPrices(
+  product: Product,
+  offer: PersonalOffer,
+  isRetailer: boolean,
+): Prices {
   /** Calculates a unit's selling price. For packs with a price per piece, a fixed discount applies to the whole pack. */
   const selling = (full: number, reduced?: number, label = '') => {
     const pieces = piecesPerPack(product, label);

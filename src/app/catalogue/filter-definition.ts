@@ -16,7 +16,7 @@ export interface FilterDefinition {
 }
 
 /** The fields that the filter's editor saves. */
-export type NewFilter = Omit<FilterDefinition, 'id'>;
+export type EditedFilter = Omit<FilterDefinition, 'id'>;
 
 /**
  * A filter with its ticked values. `active` means that a customer has its section open, or that it applies to the edited product.

@@ -19,9 +19,9 @@ import {
   type ActiveDeal,
   type DisplayProduct,
   type RegionScope,
+  calculatePersonalPrices,
   findRunningDeal,
   lowStockCount,
-  pricesFor,
 } from './display-product';
 import type { Product, ProductWithId } from './product';
 
@@ -103,9 +103,9 @@ export class ProductDisplayService {
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
     const { retailDiscount, retailDiscountType } = product;
     const own = { retailDiscount, retailDiscountType };
-    const usual = pricesFor(product, own, isRetailer);
+    const usual = calculatePersonalPrices(product, own, isRetailer);
     if (!discount) return Object.assign(product, usual);
-    const prices = pricesFor(product, { ...own, dealDiscount: discount }, isRetailer);
+    const prices = calculatePersonalPrices(product, { ...own, dealDiscount: discount }, isRetailer);
     // Don't announce a deal that doesn't lower the price for this customer.
     const dealActive = JSON.stringify(prices) !== JSON.stringify(usual);
     return Object.assign(product, prices, { dealActive });

@@ -18,11 +18,11 @@ import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { CustomerListing, type ListingRules, type ListingType } from './customer-listing';
+import { type ListingRules, type ListingType, ProductListing } from './product-listing';
 import { ListingSorting } from './listing-sorting';
 import type { Product } from './product';
 import { ProductDisplayService } from './product-display.service';
-import { ProductPages } from './product-pages';
+import { PagedProducts } from './paged-products';
 
 const logged = loggedAs('product-service');
 
@@ -46,7 +46,7 @@ export class ProductListsService {
     type: ListingType,
     order?: ProductSorting,
     rules: Partial<ListingRules> = {},
-  ): CustomerListing {
+  ): ProductListing {
     const sorting = order ? orderBy(order.by, order.order) : newestFirst;
     const withDeals = async () => {
       // Leave out deals that ended days ago, since a store can have thousands of them.
@@ -59,7 +59,7 @@ export class ProductListsService {
       });
       return (await Promise.all(parts)).flat();
     };
-    return new CustomerListing(() => this.activeOf(id, type, sorting), {
+    return new ProductListing(() => this.activeOf(id, type, sorting), {
       ...(order && { order: new ListingSorting(order) }),
       ...(order?.by === 'discountedPrice' && { misplaced: withDeals }),
       pageSize: () => this.pageSize,
@@ -84,10 +84,10 @@ export class ProductListsService {
   // ---- for the staff
 
   /** Vendors only get their own products. */
-  getProductsForAdminProducts(): ProductPages {
+  getProductsForAdminProducts(): PagedProducts {
     const isVendor = this.session.role() === 'vendor';
     const own = isVendor ? [where('vendorId', '==', this.session.uid())] : [];
-    return new ProductPages(
+    return new PagedProducts(
       () => query(this.products, ...own, newestFirst),
       () => this.pageSize,
       (error) => this.logger.log(error, 'product-service:getProductsForAdminProducts'),

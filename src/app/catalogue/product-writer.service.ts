@@ -8,7 +8,7 @@ import { runTransaction } from '../core/data/online-writes';
 import type { Product } from './product';
 
 /** Where the record and the pictures of a product or an option are stored. */
-export interface ProductLocation {
+export interface ProductStoragePaths {
   record: string;
   files: string;
   /** The collection that lists the pictures, and the ids in `owner` that are stored with each of them. */
@@ -23,7 +23,7 @@ export class ProductWriter {
   private readonly uploads = inject(Uploads);
 
   async save(
-    place: ProductLocation,
+    place: ProductStoragePaths,
     edit: RecordEdit<Product>,
     product: Partial<Product>,
     newImages: ImageUpload[],
@@ -39,7 +39,7 @@ export class ProductWriter {
   private readonly entries = new WeakMap<ImageUpload, DocumentReference>();
 
   /** Uploads the pictures one after another, and stops at the first failure. */
-  private async addimgtoFirebase(place: ProductLocation, images: ImageUpload[]): Promise<void> {
+  private async addimgtoFirebase(place: ProductStoragePaths, images: ImageUpload[]): Promise<void> {
     for (const image of images) {
       const { base64Img, cover, size } = image;
       const entry =

@@ -2,7 +2,7 @@ import type { LineRecord, MessageRecord } from '../../../common/records.ts';
 import type { DateLike } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
-export type Author = NonNullable<MessageRecord['author']>;
+export type MessageAuthor = NonNullable<MessageRecord['author']>;
 
 /** A button below a message. `task` is what it opens. */
 export interface MessageButton {
@@ -40,13 +40,13 @@ export interface ChatMessage extends MessageRecord {
 export type NewMessage = Omit<ChatMessage, 'createdAt'>;
 
 /** A message as the chat screens list it. It has no id while it is being sent. */
-export interface ChatEntry {
+export interface MessageEntry {
   id?: string;
   msgData: ChatMessage;
 }
 
 /** Creates a text message that is ready to be sent. */
-export const createTextMessage = (author: Author, message: string): NewMessage => ({
+export const createTextMessage = (author: MessageAuthor, message: string): NewMessage => ({
   type: 'txt',
   author,
   message,

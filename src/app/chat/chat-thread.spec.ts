@@ -1,8 +1,8 @@
-import { readNotice } from '../../../common/order-notice.ts';
-import { type Author, type ChatMessage, createTextMessage } from './chat-message';
-import { isConversationOpen, messagePreview, unreadCounterField } from './chat-thread';
+import { parseNotificationText } from '../../../common/order-notice.ts';
+import { type ChatMessage, type MessageAuthor, createTextMessage } from './chat-message';
+import { isRecipientReading, messagePreview, unreadCounterField } from './chat-thread';
 
-it.each<[string, Author | undefined, object, string, boolean]>([
+it.each<[string, MessageAuthor | undefined, object, string, boolean]>([
   ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs', false],
   [
     'the store has the chat open',
@@ -31,7 +31,7 @@ it.each<[string, Author | undefined, object, string, boolean]>([
   'picks the unread counter, and returns whether the recipient has the chat open: %s',
   (_case, author, thread, counter, seen) => {
     expect(unreadCounterField({ author })).toBe(counter);
-    expect(isConversationOpen({ author }, thread)).toBe(seen);
+    expect(isRecipientReading({ author }, thread)).toBe(seen);
   },
 );
 
@@ -52,5 +52,5 @@ it.each([
   ['Order 1042: On its way', { orderId: '1042', status: 'deliveryStarted' }],
   ['Order 1042: where is it?', undefined],
 ])('recognises order updates among previews: "%s"', (line, notice) => {
-  expect(readNotice(line)).toEqual(notice);
+  expect(parseNotificationText(line)).toEqual(notice);
 });

@@ -13,7 +13,7 @@ import type { MessagePicture } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { retryWhileOffline } from '../core/network/retry-while-offline';
-import { SingleRequest } from '../core/network/single-request';
+import { IdempotentWriter } from '../core/network/idempotent-writer';
 import { Uploads } from '../core/network/uploads';
 import { lastingValue } from '../core/stored-value';
 import type { BroadcastMessage } from './broadcast-message';
@@ -37,7 +37,7 @@ export class MediaService {
   /** The ids of messages whose pictures were sent, or are being sent, since the app started. */
   private readonly onTheirWay = new Set<string>();
   private readonly broadcasts = collection(this.db, 'broadcast');
-  private readonly broadcast = new SingleRequest();
+  private readonly broadcast = new IdempotentWriter();
 
   /** Adds a message for pictures to a chat. Returns its id, with which `sendPictures` then uploads the pictures. */
   @logged(rethrow)

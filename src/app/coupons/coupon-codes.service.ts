@@ -25,7 +25,7 @@ import { Session } from '../core/session';
 import { readSettings } from '../core/data/stored-settings';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { expectUniqueName } from '../core/data/unique-name';
-import { deleteOnline, runTransaction, updateOnline } from '../core/data/online-writes';
+import { deleteDocOnline, runTransaction, updateDocOnline } from '../core/data/online-writes';
 import {
   type AppliedCoupon,
   type CouponCode,
@@ -95,7 +95,7 @@ export class CouponCodesService {
 
   @logged(rethrow)
   async deleteCouponCode(id: string): Promise<void> {
-    await deleteOnline(doc(this.codes, id));
+    await deleteDocOnline(doc(this.codes, id));
   }
 
   /** Adds a product to the coupon's list, and returns the updated list. */
@@ -129,7 +129,7 @@ export class CouponCodesService {
     applicableStatus: NonNullable<CouponCode['applicableStatus']>,
     id: string,
   ): Promise<void> {
-    await updateOnline(doc(this.codes, id), { applicableStatus });
+    await updateDocOnline(doc(this.codes, id), { applicableStatus });
   }
 
   // ---- for customers

@@ -1,5 +1,5 @@
 import { type TimeSpan, toLocalTime } from '../../../common/clock.ts';
-import { availableTimeSlots, type DeliveryTimes } from '../../../common/delivery-times.ts';
+import { availableTimeSlots, type DeliveryTimeRules } from '../../../common/delivery-times.ts';
 import { addDays, isSameDay, noonOf, timeSlotDayId } from '../core/language/dates';
 import type { ManageSlotsDay } from './delivery-settings';
 
@@ -15,7 +15,7 @@ export interface DeliveryDay {
  * already has a place.
  */
 export function availableDeliveryDays(
-  rules: DeliveryTimes,
+  rules: DeliveryTimeRules,
   now: Date,
   limits: (ManageSlotsDay & { id: string })[] = [],
   own?: { day?: string; time?: TimeSpan },

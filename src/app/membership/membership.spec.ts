@@ -1,4 +1,4 @@
-import { type MembershipSettings, programmeProblem } from './membership';
+import { type MembershipSettings, findMembershipProblem } from './membership';
 
 const plan = { months: 3, price: 299, discountedPrice: 249 };
 const programme: MembershipSettings = {
@@ -27,5 +27,5 @@ it.each<[string, Partial<MembershipSettings>, string?]>([
   ['with a plan of half a month', { plans: [{ ...plan, months: 0.5 }] }, 'check_plans'],
   ['with two plans of the same length', { plans: [plan, { ...plan, price: 300 }] }, 'check_plans'],
 ])('checks a programme %s', (_, changes, problem) => {
-  expect(programmeProblem({ ...programme, ...changes })).toBe(problem);
+  expect(findMembershipProblem({ ...programme, ...changes })).toBe(problem);
 });

@@ -5,7 +5,7 @@ import { Busy } from '../core/dialogs/busy';
 import type { OrderLine } from './order';
 
 /** Removes what belongs to the old order, so that the line can be ordered again. */
-const withoutOrder = (line: OrderLine): OrderLine => ({
+const toOrderableLine = (line: OrderLine): OrderLine => ({
   ...line,
   id: undefined,
   couponDiscount: 0,
@@ -32,7 +32,7 @@ export class OrderAgainService {
     await this.cartCheck.tellGone(checked.gone);
     for (const line of checked.cartList) {
       if (line.orderType === 'membership' || this.cart.productAlreadyAddedToCart(line)) continue;
-      await this.cart.addProductToCart(withoutOrder(line));
+      await this.cart.addProductToCart(toOrderableLine(line));
     }
   }
 }

@@ -11,7 +11,7 @@ import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { DeliveryTimesService } from './delivery-times.service';
-import { type Order, hasSchedule, openStatuses } from './order';
+import { type Order, hasDeliveryTime, openStatuses } from './order';
 
 /** An order in a list. A tap opens it. Projected buttons appear beside its status. */
 @Component({
@@ -49,6 +49,8 @@ export class OrderCardComponent {
   /** Returns when the order arrives. Empty if it has arrived or ended, or if that isn't known. */
   protected arrival(): string {
     const order = this.order();
-    return openStatuses.includes(order.status) && hasSchedule(order) ? this.times.of(order) : '';
+    return openStatuses.includes(order.status) && hasDeliveryTime(order)
+      ? this.times.of(order)
+      : '';
   }
 }

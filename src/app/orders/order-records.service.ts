@@ -24,9 +24,9 @@ import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
-import type { SingleRequest } from '../core/network/single-request';
+import type { IdempotentWriter } from '../core/network/idempotent-writer';
 import { Uploads } from '../core/network/uploads';
-import { updateOnline } from '../core/data/online-writes';
+import { updateDocOnline } from '../core/data/online-writes';
 import { type Order, type StoredOrder, openStatuses } from './order';
 
 /** A message between the customer and the store about one order. */
@@ -65,7 +65,7 @@ export class OrderRecordsService {
       onChange(undefined);
       return () => {};
     }
-    return this.followFirst(this.withNumber(orderId), onChange);
+    return this.followFirst(this.queryByNumber(orderId), onChange);
   }
 
   /** Listens to an order that the customer is about to place. `onChange` gets `undefined` until the server has stored it. */
@@ -119,14 +119,14 @@ export class OrderRecordsService {
 
   /** Returns undefined if there is no such order, or if the user may not find it by its number. */
   async getOrderDetailsWithOrderId(orderId: number): Promise<StoredOrder | undefined> {
-    return convertSnaps<Order>(await getDocsFromServer(this.withNumber(orderId)))[0];
+    return convertSnaps<Order>(await getDocsFromServer(this.queryByNumber(orderId)))[0];
   }
 
   /**
    * Customers find only their own orders, and so do vendors, who may have ordered before they became vendors. Delivery agents find
    * only open orders.
    */
-  private withNumber(orderId: number): Query {
+  private queryByNumber(orderId: number): Query {
     const role = this.session.role() ?? 'user';
     const isCustomer = role === 'user' || role === 'vendor';
     const readable = [
@@ -155,7 +155,7 @@ export class OrderRecordsService {
       `orders/${orderDocId}/signature/{ms}.png`,
       signature,
     );
-    await updateOnline(this.ref(orderDocId), { userSignUrl });
+    await updateDocOnline(this.ref(orderDocId), { userSignUrl });
   }
 
   /** Takes unavailable units off the order. The server recalculates the price and refunds the difference. */
@@ -190,7 +190,7 @@ export class OrderRecordsService {
   async addOrderMessages(
     orderDocId: string,
     message: Omit<OrderChatMessage, 'createdAt'>,
-    request: SingleRequest,
+    request: IdempotentWriter,
   ): Promise<void> {
     const thread = collection(this.db, `orders/${orderDocId}/messages`);
     await request.send(thread, message, { createdAt: serverTimestamp() });

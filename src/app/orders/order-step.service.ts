@@ -6,7 +6,7 @@ import {
   checkOrderStep,
 } from '../../../common/order-steps.ts';
 import { waysToPay } from '../../../common/payment.ts';
-import { isOwnCustomer } from '../../../common/people.ts';
+import { isHandlingOwnPurchase } from '../../../common/people.ts';
 import { cashDue } from '../../../common/amount-due.ts';
 import {
   type VendorProgress,
@@ -111,7 +111,7 @@ export class OrderStepService {
    * no buttons. Always false for administrators.
    */
   isOwn(order: StoredOrder): boolean {
-    return isOwnCustomer(this.me.person(), order.userId);
+    return isHandlingOwnPurchase(this.me.person(), order.userId);
   }
 
   /** Returns why the user can't take this step, as a message. Undefined if they can. `seen` is the order when they began. */
@@ -146,7 +146,7 @@ export class OrderStepService {
   }
 
   /** Asks whether the user has received the cash. Returns undefined if they close the question without an answer. */
-  async hasCash(order: StoredOrder): Promise<'yes' | 'no' | undefined> {
+  async askIfCashReceived(order: StoredOrder): Promise<'yes' | 'no' | undefined> {
     const amount = showAmount(cashDue(order), this.environment.currencyCode);
     const message = this.labels.text('DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg', {
       amount,
@@ -157,7 +157,7 @@ export class OrderStepService {
 
   /** Notes that the user has received the cash. Asks first, because only the staff can correct that. Returns whether it was noted. */
   async receiveCash(order: StoredOrder): Promise<boolean> {
-    if ((await this.hasCash(order)) !== 'yes') return false;
+    if ((await this.askIfCashReceived(order)) !== 'yes') return false;
     return this.busy.while(() => this.status.noteCash(order));
   }
 }

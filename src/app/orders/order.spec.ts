@@ -1,4 +1,4 @@
-import { type Order, type OrderPayment, isPayable } from './order';
+import { type Order, type OrderPayment, isOrderPaymentOffered } from './order';
 
 const unpaid: OrderPayment = { completed: false, mode: null, details: null };
 const paid: OrderPayment = { completed: true, mode: 'stripe', details: {} };
@@ -35,6 +35,6 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
   'decides whether the customer can pay for an order: %s',
   (_, status, autoConfirmOrder, payment, payCashOnline, expected) => {
     const order = { status, autoConfirmOrder, payment } as Order;
-    expect(isPayable(order, payCashOnline)).toBe(expected);
+    expect(isOrderPaymentOffered(order, payCashOnline)).toBe(expected);
   },
 );

@@ -7,15 +7,15 @@ import {
   orderStatuses,
 } from '../../../common/order-status.ts';
 import type { UserAddress } from '../addresses/user-address';
-import { hasChosenCash, isPaymentReceived, takesPayment } from '../../../common/payment.ts';
+import { canOrderBePaid, hasChosenCash, isPaymentReceived } from '../../../common/payment.ts';
 import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/records.ts';
 import {
   hasGoodsToPack,
   isPackedWithOrder,
   isStorePickup,
-} from '../../../common/supplied-lines.ts';
+} from '../../../common/available-lines.ts';
 import { amountOutsideApp } from '../../../common/amount-due.ts';
-import type { CartLine, CartPack } from '../cart/cart-line';
+import type { CartLine, LineVariant } from '../cart/cart-line';
 import type { DateLike } from '../core/language/dates';
 import type { Label } from '../core/language/label.service';
 import type { StoredImage } from '../core/forms/image-upload';
@@ -30,7 +30,7 @@ export {
   orderStatuses,
 };
 
-export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
+export const finalOrderStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
 /**
  * "cash", "upiManual", "custom" (the store's own payment method), "wallet" (wallet and cashback cover the whole amount), or the
@@ -68,7 +68,7 @@ export interface OrderRating {
 
 /** One ordered product: the cart line, with the prices from the checkout. */
 export interface OrderLine extends Omit<CartLine, 'pack'> {
-  pack?: CartPack;
+  pack?: LineVariant;
   /** The tax on the whole line. */
   gstObj?: LineTax;
   /** The line's share of each discount. */
@@ -164,18 +164,18 @@ export const statusLabel = (
     ? 'BOOKING_ORDERS.paid'
     : `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
 
-export const isInProgress = ({ status }: Pick<Order, 'status'>): boolean =>
+export const isOrderInProgress = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
 
 /**
  * Whether the order has a price of its own. Deliveries of a subscription are paid with the subscription, and a quotation request
  * has no price yet.
  */
-export const hasPrice = ({ orderType, totalAmountToPaid }: Order): boolean =>
+export const hasOwnPrice = ({ orderType, totalAmountToPaid }: Order): boolean =>
   orderType === 'quotation' ? totalAmountToPaid > 0 : !orderType;
 
 /** Whether the order says when it will be delivered. */
-export const hasSchedule = (order: Order): boolean =>
+export const hasDeliveryTime = (order: Order): boolean =>
   !isStorePickup(order) &&
   Boolean(
     order.deliveryOption ||
@@ -194,7 +194,7 @@ export function linePrice({ pack, price, quantity }: OrderLine): number | undefi
  * Returns the note for a subscription or membership in the order that hasn't started, because the store is still waiting for the
  * money.
  */
-export function notStartedReason(order: Order, line: OrderLine): Label | undefined {
+export function subscriptionNotStartedReason(order: Order, line: OrderLine): Label | undefined {
   if (isPackedWithOrder(order, line) || hasEndedEarly(order) || isPaymentReceived(order))
     return undefined;
   if (order.payment.completed) return 'SHARED.plan_starts_when_seen';
@@ -210,25 +210,25 @@ export const itemsTax = ({ defaultGst, deliveryGstObj: charges }: Taxes): number
   defaultGst - (charges?.total ?? 0) - (charges?.extraChargeGst ?? 0);
 
 /** Returns the list price without the tax on the products, which has a row of its own. */
-export const listPrice = (order: Taxes & Pick<Order, 'totalMrp'>): number =>
+export const listPriceWithoutTax = (order: Taxes & Pick<Order, 'totalMrp'>): number =>
   order.totalMrp - itemsTax(order);
 
 /** Whether the customer may pay now. `payCashOnline` is the store's `doPaymentInCod`. */
-export function isPayable(order: Order, payCashOnline = true): boolean {
+export function isOrderPaymentOffered(order: Order, payCashOnline = true): boolean {
   // The rest of a split payment is paid to the delivery agent in cash.
-  if (!takesPayment(order) || order.partialPayment?.online.completed) return false;
+  if (!canOrderBePaid(order) || order.partialPayment?.online.completed) return false;
   // If units were taken off, the wallet's part may already cover the order.
   if (order.payment.mode === 'cash' && amountOutsideApp(order) <= 0) return false;
   return payCashOnline || !hasChosenCash(order);
 }
 
 /** Whether the customer has to pay in the app. Those who agreed to pay in cash may do so, but don't have to. */
-export const mustPay = (order: Order): boolean =>
-  hasPrice(order) && isPayable(order) && order.payment.mode !== 'cash';
+export const mustPayInApp = (order: Order): boolean =>
+  hasOwnPrice(order) && isOrderPaymentOffered(order) && order.payment.mode !== 'cash';
 
 /** Returns why the customer can't pay for the order any more. Undefined if they can. */
 export function notPayableReason(order: Order): Label | undefined {
-  if (isPayable(order)) return undefined;
+  if (isOrderPaymentOffered(order)) return undefined;
   if (hasEndedEarly(order)) return `ORDER_NOW.${order.status}`;
   return order.payment.completed ? 'ORDER_NOW.already_paid' : 'ORDER_DETAILS.order_changed_msg';
 }

@@ -1,5 +1,5 @@
 import { lineName, packText } from '../../../common/line-name.ts';
-import { isPackedWithOrder, suppliedLines } from '../../../common/supplied-lines.ts';
+import { availableLines, isPackedWithOrder } from '../../../common/available-lines.ts';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { Order } from './order';
 
@@ -39,7 +39,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
 /** Returns the order without its unavailable units. */
 export const withAvailableUnits = <O extends Order>(order: O): O => ({
   ...order,
-  products: suppliedLines(order),
+  products: availableLines(order),
 });
 
 export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>

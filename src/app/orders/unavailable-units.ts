@@ -1,5 +1,5 @@
 import { isPaymentReceived } from '../../../common/payment.ts';
-import { isSubscriptionOrMembership } from '../../../common/supplied-lines.ts';
+import { isSubscriptionOrMembership } from '../../../common/available-lines.ts';
 import type { Order, OrderLine } from './order';
 
 /**

@@ -1,4 +1,4 @@
-import { agreedTermsOf, unitPrices } from '../../../common/order-amounts.ts';
+import { agreedTermsOf, createPriceCalculator } from '../../../common/order-amounts.ts';
 import type { OrderLine, StoredOrder } from './order';
 import type { VendorLineStatus } from './order-vendor';
 
@@ -20,7 +20,9 @@ export function vendorOrderView(order: StoredOrder, vendorId: string): VendorOrd
     .map((line, index) => ({ ...line, index, takenOff: order.unavailable?.[index] ?? 0 }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId);
   const supplied = products.map((line) => [line.index, acceptedQuantity(line)]);
-  const totalAmountToPaid = unitPrices(agreedTermsOf(order))(Object.fromEntries(supplied));
+  const totalAmountToPaid = createPriceCalculator(agreedTermsOf(order))(
+    Object.fromEntries(supplied),
+  );
   return { ...order, products, totalAmountToPaid };
 }
 

@@ -12,7 +12,7 @@ import {
 import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { allRecords } from '../core/data/query-records';
+import { readAllRecords } from '../core/data/query-records';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import type { Order, StoredOrder } from './order';
@@ -48,7 +48,7 @@ export class VendorOrdersService {
     const open = this.ownOrders(where('status', 'in', ['Pending', 'Confirmed']));
     const shown = (orders: StoredOrder[]) =>
       orders.map((order) => vendorOrderView(order, this.session.uid()));
-    return shown(await allRecords<Order>(open, (first) => begin(shown(first))));
+    return shown(await readAllRecords<Order>(open, (first) => begin(shown(first))));
   }
 
   /**

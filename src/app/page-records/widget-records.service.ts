@@ -7,7 +7,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { changesPath, lastChangeOf, widgetLists } from '../../../common/home.ts';
+import { changeMarkerOf, changesPath, widgetListQueries } from '../../../common/home.ts';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
 import {
@@ -50,7 +50,7 @@ export class WidgetRecordsService {
   private readonly memory = inject(PhoneMemory);
   private readonly remembered = new Map<string, Found>();
   private readonly used = new Map<string, Found>();
-  /** The change marker (see `lastChangeOf`) of each record when this phone read it, by path. */
+  /** The change marker (see `changeMarkerOf`) of each record when this phone read it, by path. */
   private changes: Record<string, string> = {};
   /** The server's list of changes, once it has been read. */
   private noted?: DocumentData;
@@ -77,10 +77,10 @@ export class WidgetRecordsService {
       seen = this.used.size;
     }
     this.remembered.clear();
-    this.followPhone();
+    this.watchForReturn();
   }
 
-  private followPhone(): void {
+  private watchForReturn(): void {
     let putAwayAt = Date.now();
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) putAwayAt = Date.now();
@@ -119,7 +119,7 @@ export class WidgetRecordsService {
     let found = this.remembered.get(path);
     if (!found) {
       // Read the change marker before the record, so that a change made while the record loads counts as new.
-      const change = this.noted && lastChangeOf(this.noted, path, new Date());
+      const change = this.noted && changeMarkerOf(this.noted, path, new Date());
       found = await this.requestRecords(path);
       if (change) this.changes[path] = change;
     }
@@ -166,11 +166,11 @@ export class WidgetRecordsService {
     const now = new Date();
     // A new phone reads its first records before the list of changes. Treat them as current, unless they changed recently.
     for (const path of [...this.used.keys()].filter((path) => !this.remembered.has(path))) {
-      const change = lastChangeOf(noted, path, now);
+      const change = changeMarkerOf(noted, path, now);
       if (Number.parseInt(change) < now.getTime() - justNow) this.changes[path] ??= change;
     }
     const changes = Object.fromEntries(
-      [...this.remembered.keys()].map((path) => [path, lastChangeOf(noted, path, now)]),
+      [...this.remembered.keys()].map((path) => [path, changeMarkerOf(noted, path, now)]),
     );
     const old = [...this.remembered].filter(([path]) => this.changes[path] !== changes[path]);
     const present = await Promise.all(
@@ -187,7 +187,7 @@ export class WidgetRecordsService {
 
   private async requestRecords(path: string): Promise<Found> {
     const [, , name] = path.split('/');
-    const list = name && widgetLists[name];
+    const list = name && widgetListQueries[name];
     if (list) {
       const shown = list.where.map((condition) => where(...condition));
       const order = list.orderBy.map((field) => orderBy(...field));

@@ -7,7 +7,7 @@ import { LabelService } from '../core/language/label.service';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { WalletService } from '../wallet/wallet.service';
-import { Gateways, cashPayment } from './gateways/gateways';
+import { Gateways, cashPaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 import { PaymentAmounts, withPaymentFee } from './payment-amounts';
 
@@ -53,7 +53,7 @@ it.each<[string, PaymentSettings | undefined, string?]>([
       { provide: AdminSettingsService, useValue: settings },
       { provide: ConfigService, useValue: { environment: { currencyCode: 'INR' } } },
       { provide: CouponCodesService, useValue: {} },
-      { provide: Gateways, useValue: { forOrders: async () => [cashPayment] } },
+      { provide: Gateways, useValue: { findMethodsForOrders: async () => [cashPaymentMethod] } },
       { provide: LabelService, useValue: { text: (label: string) => label } },
       { provide: WalletService, useValue: wallet },
     ],
@@ -61,10 +61,10 @@ it.each<[string, PaymentSettings | undefined, string?]>([
   const amounts = TestBed.runInInjectionContext(() => new PaymentAmounts());
   amounts.order.set(order);
   await amounts.load('meera');
-  const read = amounts.chosen(cashPayment);
-  expect([read.due, amounts.offered()]).toEqual([1010, [cashPayment]]);
+  const read = amounts.chosen(cashPaymentMethod);
+  expect([read.due, amounts.offered()]).toEqual([1010, [cashPaymentMethod]]);
   info = now && { isCod: true, ...now };
-  const looking = amounts.lookAgain('meera', cashPayment, read);
+  const looking = amounts.lookAgain('meera', cashPaymentMethod, read);
   await (refusal ? expect(looking).rejects.toThrow(refusal) : looking);
   amounts.order.set({ ...order, totalAmountToPaid: 0 });
   expect(amounts.isCovered()).toBe(now !== undefined);

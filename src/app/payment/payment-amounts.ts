@@ -3,11 +3,11 @@ import type { BookingStatus } from '../../../common/booking.ts';
 import { type ExtraCharge, roundToCents } from '../../../common/money.ts';
 import { recalculateAmounts } from '../../../common/order-amounts.ts';
 import {
-  type PayParts,
+  type PaymentBreakdown,
   type WalletBalances,
   calculatePayment,
   feeField,
-  linesWithoutCash,
+  linesNotPayableInCash,
   splitCashAndOnline,
   totalWithoutFee,
   usableWallet,
@@ -25,11 +25,11 @@ import type { OrderStatus, PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { walletBalancesOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
-import { cashPayment, Gateways, type PaymentMethod } from './gateways/gateways';
+import { cashPaymentMethod, Gateways, type PaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 
 /** The fields from which the amounts of a payment are calculated. */
-export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> & {
+export type PayableFields = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> & {
   status?: OrderStatus | BookingStatus;
 } & Partial<
     Pick<
@@ -39,14 +39,17 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> & {
   >;
 
 /** Sets the payment fee of an order. Replaces the fee of an earlier attempt. */
-export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): PayableOrder => ({
+export const withPaymentFee = (
+  order: PayableOrder,
+  fee: PaymentBreakdown['fee'],
+): PayableOrder => ({
   ...order,
   ...recalculateAmounts(order, { fee: fee.charge }),
   extraChargeOnPayment: fee,
 });
 
 /** The payment methods that a payment screen can offer, and how the order's total is divided among them. */
-export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
+export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
   private readonly coupons = inject(CouponCodesService);
   private readonly environment = inject(ConfigService).environment;
   private readonly settings = inject(AdminSettingsService);
@@ -80,7 +83,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
    * The payment method whose fee is shown. Until the customer chooses one, this is cash if a part of the order is paid in cash.
    */
   private readonly wayShown = computed(
-    () => this.way() ?? (this.isInParts() ? cashPayment : undefined),
+    () => this.way() ?? (this.isInParts() ? cashPaymentMethod : undefined),
   );
 
   private readonly allowed = computed(() => {
@@ -92,7 +95,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   });
   /** The names of the products that keep the order from being paid in cash. Empty if the store takes no cash at all. */
   readonly namesWithoutCash = computed(() =>
-    linesWithoutCash(this.order()?.products ?? [], this.paymentInfo(), this.plans())
+    linesNotPayableInCash(this.order()?.products ?? [], this.paymentInfo(), this.plans())
       .map(({ name }) => name)
       .join(', '),
   );
@@ -153,7 +156,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     this.wallet.getUserWalletDetails(uid);
     try {
       const [offered, info, rules, plans] = await Promise.all([
-        this.isForOrders ? this.gateways.forOrders() : this.gateways.forAnything(),
+        this.isForOrders ? this.gateways.findMethodsForOrders() : this.gateways.forAnything(),
         this.settings.getPaymentInfoData(),
         this.wallet.getWalletSettings(),
         this.settings.getPlanSettings(),
@@ -181,7 +184,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   async lookAgain(
     uid: string,
     way: PaymentMethod | undefined,
-    read: Pick<PayParts, 'due' | 'online'>,
+    read: Pick<PaymentBreakdown, 'due' | 'online'>,
   ): Promise<void> {
     await this.load(uid);
     if (this.hasFailed()) throw new UserFacingError(this.labels.text('SHARED.some_issue_msg'));
@@ -208,7 +211,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   }
 
   /** Returns how the total is paid with this method. Transfers with a proof and the wallet have no fee and can't be split. */
-  chosen(way?: PaymentMethod): PayParts & { partialPayment: PartialPayment } {
+  chosen(way?: PaymentMethod): PaymentBreakdown & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
     const status = canSplit && this.isInParts();
     const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };

@@ -6,7 +6,7 @@ import { SharedService } from '../core/dialogs/shared.service';
 import type { PaymentMethod } from './gateways/gateways';
 
 /** Returns a payment method's name as customers see it. `own` is the store's name for its own payment method. */
-export const paymentWayName = (
+export const paymentMethodName = (
   { gateway, label }: PaymentMethod,
   labels: LabelService,
   own = '',
@@ -26,7 +26,7 @@ export class PaymentConfirmation {
     if (way.choice === 'cash') return this.ask('pay_in_cash_msg', { amount });
     return this.ask('payment_mode_alert_msg', {
       amount,
-      way: paymentWayName(way, this.labels, ownName),
+      way: paymentMethodName(way, this.labels, ownName),
     });
   }
 

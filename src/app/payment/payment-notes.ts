@@ -16,7 +16,7 @@ export interface PaymentSummary {
 }
 
 /** An order or a booking, as far as `paymentNotes` needs to know. */
-export interface PaidRecord {
+export interface RecordWithPayment {
   payment: PaymentSummary;
   /** A transfer that was missing when the staff checked it, with the customer's proof. */
   lateTransfer?: {
@@ -28,10 +28,10 @@ export interface PaidRecord {
 }
 
 /** Returns the transfer that is missing, unless the customer has reported another one since. */
-export const missingTransfer = ({
+export const findMissingTransfer = ({
   payment,
   lateTransfer,
-}: PaidRecord): PaidRecord['lateTransfer'] | false =>
+}: RecordWithPayment): RecordWithPayment['lateTransfer'] | false =>
   !isTransferUnchecked({ payment }) && !lateTransfer?.received && lateTransfer;
 
 export interface LabelledAmount {
@@ -48,7 +48,7 @@ export interface PaymentOutsideApp {
   canWork?: boolean;
 }
 
-const withVendor: Record<ViewerRole, Label> = {
+const vendorRefundLabels: Record<ViewerRole, Label> = {
   customer: 'USER_BOOKING_DETAILS.vendor_gives_back',
   staff: 'TRANSFER.vendor_gives_back_msg',
   vendor: 'TRANSFER.you_give_back_msg',
@@ -56,15 +56,17 @@ const withVendor: Record<ViewerRole, Label> = {
 
 /** Returns the notes about refunds, and about money outside the app that somebody has to check or give back. */
 export function paymentNotes(
-  record: PaidRecord,
+  record: RecordWithPayment,
   reader: ViewerRole,
   money: PaymentOutsideApp,
 ): LabelledAmount[] {
   const { payment } = record;
   const { isWithVendor, returned = 0 } = payment;
-  const missing = missingTransfer(record);
+  const missing = findMissingTransfer(record);
   const label =
-    money.hasEndedEarly && isWithVendor ? withVendor[reader] : transferNote(payment, reader, money);
+    money.hasEndedEarly && isWithVendor
+      ? vendorRefundLabels[reader]
+      : transferNote(payment, reader, money);
   return [
     ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
     ...(label ? [{ label, amount: money.amount }] : []),

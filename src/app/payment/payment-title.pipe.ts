@@ -2,7 +2,7 @@ import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/language/label.service';
 import { showAmount } from '../core/language/money';
-import type { AmountDue, PaymentAmounts } from './payment-amounts';
+import type { PayableFields, PaymentAmounts } from './payment-amounts';
 
 /** Returns the title of a payment screen, with the amount that is left to pay: "Pay ₹120.00". */
 @Pipe({ name: 'paymentTitle', pure: false })
@@ -10,7 +10,7 @@ export class PaymentTitlePipe implements PipeTransform {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
 
-  transform(amounts: PaymentAmounts<AmountDue>): string {
+  transform(amounts: PaymentAmounts<PayableFields>): string {
     const due = amounts.toPay();
     return due > 0
       ? this.labels.text('AUTO_CONFIRM_PAYMENT.pay_amount', {

@@ -3,7 +3,7 @@ import { Busy } from '../core/dialogs/busy';
 import { Session } from '../core/session';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { PaymentMethod } from './gateways/gateways';
-import type { AmountDue, PaymentAmounts } from './payment-amounts';
+import type { PayableFields, PaymentAmounts } from './payment-amounts';
 import { PaymentConfirmation } from './payment-confirmation.service';
 
 /** The payments for orders and bookings that the customer makes on this phone. */
@@ -41,7 +41,7 @@ export class PhonePaymentsService {
    */
   async confirm(
     id: string,
-    amounts: PaymentAmounts<AmountDue>,
+    amounts: PaymentAmounts<PayableFields>,
     way?: PaymentMethod,
   ): Promise<'paid' | 'unpaid' | undefined> {
     // The payment methods can still be tapped while a gateway's page opens.

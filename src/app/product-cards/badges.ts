@@ -1,4 +1,4 @@
-import { type CardProduct, checkPdtStock, isBookedService } from './card-actions';
+import { type CardProduct, checkPdtStock, isBookableService } from './card-actions';
 
 export interface Badge {
   /** Key of the text, such as `SHARED.not_available`. */
@@ -11,7 +11,7 @@ export interface Badge {
  * `left` is the stock to announce as low, or 0.
  */
 export function createBadges(product: CardProduct, left: number): Badge[] {
-  const isBought = !isBookedService(product);
+  const isBought = !isBookableService(product);
   const badges: [boolean | undefined, Badge][] = [
     [product.inactiveByVendor, { label: 'SHARED.not_available', tone: 'bad' }],
     [isBought && checkPdtStock(product), { label: 'CO_PRODUCT_LIST.out_of_stock', tone: 'bad' }],

@@ -1,6 +1,6 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import { createBadges } from './badges';
-import type { LineInCart } from '../cart/cart-line';
+import type { StoredCartLine } from '../cart/cart-line';
 import { type CardProduct, cardPrice, checkPdtStock, putCartVariantFirst } from './card-actions';
 
 const rows = (...stock: string[]): Partial<CardProduct> => ({
@@ -58,7 +58,7 @@ it.each([
     { weight: '500 g', price: 25, totalQuantity: '' },
     { weight: '1 kg', price: 48, totalQuantity: '' },
   ];
-  const line = weight ? ({ pack: { weight } } as LineInCart) : undefined;
+  const line = weight ? ({ pack: { weight } } as StoredCartLine) : undefined;
   const product = { id: 'tomatoes', prodName: 'Tomatoes', isPriceList: true, priceList };
   expect(cardPrice(putCartVariantFirst(product, line)).now).toBe(price);
 });

@@ -1,13 +1,13 @@
 import { computed, effect, inject, signal } from '@angular/core';
-import { type LineInCart, hasMinQty } from '../cart/cart-line';
+import { type StoredCartLine, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
 import { RenderedRows } from '../core/ui/rendered-rows';
 import type { CardProduct } from './card-actions';
 
 /** The state that lists, grids and sliders of product cards share. Call it in a field, because it needs an injection context. */
-export function injectCards(
+export function injectProductCards(
   products: () => readonly CardProduct[],
-  cartProducts: () => readonly LineInCart[],
+  cartProducts: () => readonly StoredCartLine[],
 ) {
   /** Whether prices are shown. Undefined until that is known; until then, no cards are drawn. */
   const showProductPrices = signal<boolean | undefined>(undefined);

@@ -19,7 +19,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { Uploads } from '../core/network/uploads';
-import { setOnline, updateOnline } from '../core/data/online-writes';
+import { setDocOnline, updateDocOnline } from '../core/data/online-writes';
 import type { Order, OrderRating } from '../orders/order';
 import { type ProductRating, hasOrderedProduct } from './product-rating';
 
@@ -52,7 +52,7 @@ export class RatingService {
     const ref = doc(this.db, `products/${productId}/ratings/${uid}`);
     const folder = `productRatings/${productId}/${uid}`;
     await this.save(rating, folder, async (record) => {
-      await setOnline(ref, record);
+      await setDocOnline(ref, record);
       if (lineIndex === -1) return;
       const rated = { orderDocId, index: lineIndex, rating: rating.rating };
       await this.functions.call('orders-rateLine', rated);
@@ -63,7 +63,7 @@ export class RatingService {
   async submitOrderRating(rating: OrderRating, orderDocId: string): Promise<void> {
     const ref = doc(this.db, `orders/${orderDocId}`);
     await this.save(rating, `orders/${orderDocId}/rating`, (record) =>
-      updateOnline(ref, { rating: record }),
+      updateDocOnline(ref, { rating: record }),
     );
   }
 

@@ -16,7 +16,7 @@ import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/data/stored-settings';
 import { Uploads } from '../core/network/uploads';
-import { deleteOnline, runTransaction, setOnline } from '../core/data/online-writes';
+import { deleteDocOnline, runTransaction, setDocOnline } from '../core/data/online-writes';
 import type { HomeBanner, StoredBanner } from './home-banner';
 
 const logged = loggedAs('banners-service');
@@ -50,7 +50,7 @@ export class BannersService {
 
   @logged(rethrow)
   async changeBannersStatus(isActive: boolean): Promise<void> {
-    await setOnline(this.feature, { isActive });
+    await setDocOnline(this.feature, { isActive });
   }
 
   /** Saves a slide. A new one gets the first free number from `index` on. Pass `org` only if the picture has changed. */
@@ -92,6 +92,6 @@ export class BannersService {
   /** Deletes the slide, but not its uploaded picture. */
   @logged(rethrow)
   async removeBanner(index: number): Promise<void> {
-    await deleteOnline(doc(this.banners, `image${index}`));
+    await deleteDocOnline(doc(this.banners, `image${index}`));
   }
 }

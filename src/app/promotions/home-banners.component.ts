@@ -1,7 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { AsyncValue } from '../core/data/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
-import { LinksService } from '../page-records/links.service';
+import { BannerLinksService } from '../page-records/banner-links.service';
 import {
   WidgetRecordsService,
   readNowAndAfterChanges,
@@ -24,7 +24,7 @@ import { sortBanners } from './home-banner';
 export class HomeBannersComponent {
   private readonly records = inject(WidgetRecordsService);
   private readonly service = inject(BannersService);
-  protected readonly links = inject(LinksService);
+  protected readonly links = inject(BannerLinksService);
 
   protected readonly isActive = new AsyncValue(() =>
     this.records.repeat(() => this.service.getBannersActiveStatus()),

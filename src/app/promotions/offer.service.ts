@@ -6,7 +6,7 @@ import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/network/uploads';
-import { deleteOnline, updateOnline } from '../core/data/online-writes';
+import { deleteDocOnline, updateDocOnline } from '../core/data/online-writes';
 import type { EditedOffer, Offer } from './offer';
 
 const logged = loggedAs('offer-service');
@@ -41,11 +41,11 @@ export class OfferService {
   /** Deletes the offer, but not its uploaded pictures. */
   @logged(rethrow)
   async deleteOffer(id: string): Promise<void> {
-    await deleteOnline(doc(this.offers, id));
+    await deleteDocOnline(doc(this.offers, id));
   }
 
   @logged(rethrow)
   async updateOffersPosition(id: string, sortedAt: Date): Promise<void> {
-    await updateOnline(doc(this.offers, id), { sortedAt });
+    await updateDocOnline(doc(this.offers, id), { sortedAt });
   }
 }

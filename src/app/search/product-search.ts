@@ -1,5 +1,5 @@
 import { computed, signal } from '@angular/core';
-import { StoreSearch } from '../core/data/store-search';
+import { ServerSearch } from '../core/data/server-search';
 
 /**
  * Whether a text is long enough to search for. While the user types, that takes three characters, or one of a non-Latin script,
@@ -11,7 +11,7 @@ export function isSearchable(text: string, isComplete = false): boolean {
 }
 
 /** Searches for products by name. */
-export class ProductSearch<T> extends StoreSearch<T> {
+export class ProductSearch<T> extends ServerSearch<T> {
   private readonly isSent = signal(false);
   override readonly isActive = computed(() => isSearchable(this.text(), this.isSent()));
 

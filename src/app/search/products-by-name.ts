@@ -4,7 +4,7 @@ import type { ListPart } from '../core/data/list-part';
 import { PAGE_SIZE, recordsStartingWith } from '../core/data/query-records';
 
 /** Returns the products whose names begin with the text. This works without a search engine. */
-export const productsByName = (
+export const findProductsByName = (
   db: Firestore,
   text: string,
   { most = PAGE_SIZE, place = [] }: { most?: number; place?: QueryConstraint[] } = {},

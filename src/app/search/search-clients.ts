@@ -3,7 +3,7 @@ import type { SearchParamsObject, liteClient } from 'algoliasearch/lite';
 import type { SearchClient } from 'typesense';
 import { type ProductSorting, sortedIndexName } from '../../../common/product-sortings.ts';
 import { environment } from '../../environments/environment';
-import type { ProductResults } from '../catalogue/customer-listing';
+import type { ProductResults } from '../catalogue/product-listing';
 import type { RegionScope } from '../catalogue/display-product';
 import type { Product, ProductWithId } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
@@ -42,7 +42,11 @@ export class SearchClients {
     const { liteClient } = await import('algoliasearch/lite');
     const { ALGOLIA_APP_ID, ALGOLIA_APP_KEY, searchHost } = this.environment;
     // Create a new client for each query, because a client caches its responses.
-    const client = liteClient(ALGOLIA_APP_ID, ALGOLIA_APP_KEY, searchHost ? at(searchHost) : {});
+    const client = liteClient(
+      ALGOLIA_APP_ID,
+      ALGOLIA_APP_KEY,
+      searchHost ? createHostOptions(searchHost) : {},
+    );
     const { projectId } = environment.firebase;
     const indexName = order ? sortedIndexName(projectId, order) : projectId;
     const { results } = await client.searchForHits<Product>({
@@ -67,7 +71,7 @@ export class SearchClients {
 const TIMEOUT = 20_000;
 
 /** Returns the options for a search server with Algolia's protocol at another address. */
-function at(address: string): Parameters<typeof liteClient>[2] {
+function createHostOptions(address: string): Parameters<typeof liteClient>[2] {
   const { protocol, host } = new URL(address);
   return {
     hosts: [{ url: host, accept: 'read', protocol: protocol === 'http:' ? 'http' : 'https' }],

@@ -1,4 +1,4 @@
-import { type DateLike, addDays, formatForRecord, noonOf } from '../core/language/dates';
+import { type DateLike, addDays, formatDateForRecord, noonOf } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
@@ -73,7 +73,7 @@ const furthestDay = 365;
 export const selectableDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
   Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) =>
     addDays(noonOf(now), day + 1),
-  ).filter((day) => days.includes(formatForRecord(day, 'dddd')));
+  ).filter((day) => days.includes(formatDateForRecord(day, 'dddd')));
 
 /** Returns the picture for the customers' screens, or a default one. */
 export const serviceBanner = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>

@@ -17,15 +17,19 @@ export function getNextDate(
   return ordersAt.find((day) => isDayOver(now, toDate(day)!, zone));
 }
 
-/** If the server created more orders than the customer bought, both `isCompleted` and `isInProgress` are false. */
+/** If the server created more orders than the customer bought, both `isCompleted` and `hasDeliveriesLeft` are false. */
 export const isCompleted = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
   orderCreated === totalDeliveries;
-export const isInProgress = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
-  orderCreated === undefined || orderCreated < totalDeliveries;
+export const hasDeliveriesLeft = ({
+  orderCreated,
+  totalDeliveries,
+}: ProductSubscription): boolean => orderCreated === undefined || orderCreated < totalDeliveries;
 
 /** Whether there will be another delivery. Paused and unpaid subscriptions have none. */
-export const isRunning = (subscription: ProductSubscription): boolean =>
-  isInProgress(subscription) && subscription.active && subscription.payment.completed !== false;
+export const isSubscriptionRunning = (subscription: ProductSubscription): boolean =>
+  hasDeliveriesLeft(subscription) &&
+  subscription.active &&
+  subscription.payment.completed !== false;
 
 /** Returns the list after one of its subscriptions was paused or resumed. */
 export const withToggledSubscription = (

@@ -21,11 +21,11 @@ import { ShowDayPipe } from '../settings/show-day.pipe';
 import {
   type ProductSubscription,
   getNextDate,
+  hasDeliveriesLeft,
   isCompleted,
-  isInProgress,
-  isRunning,
+  isSubscriptionRunning,
 } from './product-subscription';
-import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
+import { ShowTimeSpanPipe } from '../core/language/pipes/show-time-span.pipe';
 
 /** A subscription in a list. Each list can add content of its own: text above the dates, buttons at the end. */
 @Component({
@@ -41,7 +41,7 @@ import { ShowSpanPipe } from '../core/language/pipes/show-span.pipe';
     }
   `,
   imports: [
-    ShowSpanPipe,
+    ShowTimeSpanPipe,
     ImagePreloader,
     IonBadge,
     IonButton,
@@ -71,8 +71,8 @@ export class SubscriptionCardComponent {
   );
 
   protected readonly isCompleted = isCompleted;
-  protected readonly isInProgress = isInProgress;
-  protected readonly isRunning = isRunning;
+  protected readonly hasDeliveriesLeft = hasDeliveriesLeft;
+  protected readonly isSubscriptionRunning = isSubscriptionRunning;
 
   constructor() {
     addIcons({

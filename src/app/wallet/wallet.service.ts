@@ -24,18 +24,18 @@ import { LiveList } from '../core/data/live-list';
 import { type LabelKey, LabelService } from '../core/language/label.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { showAmount, wholeAmount } from '../core/language/money';
+import { showAmount, toWholeNumber } from '../core/language/money';
 import { ServerFunctions } from '../core/network/server-functions';
 import type { Savable } from '../core/data/edit';
 import { isDeepEqual } from '../core/data/merge';
 import { newId } from '../core/data/new-id';
-import { ConflictingRetryError, SingleRequest } from '../core/network/single-request';
+import { ConflictingRetryError, IdempotentWriter } from '../core/network/idempotent-writer';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteOnline } from '../core/data/online-writes';
+import { deleteDocOnline } from '../core/data/online-writes';
 import {
   type BalanceType,
   type CashbackForm,
-  type TransactionPage,
+  type LoadedTransactions,
   type WalletSettings,
   type WalletTransaction,
   walletBalancesOf,
@@ -55,8 +55,8 @@ export class WalletService {
   private readonly store = inject(Store);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
-  private readonly newCashback = new SingleRequest();
-  private readonly creditForAll = new SingleRequest();
+  private readonly newCashback = new IdempotentWriter();
+  private readonly creditForAll = new IdempotentWriter();
   /** The administrator's requests to which the server hasn't responded yet, by function and customer. A retry reuses their id. */
   private readonly unanswered = new Map<string, { id: string; movement: object }>();
 
@@ -95,16 +95,16 @@ export class WalletService {
   @logged(rethrow)
   async addNewCashback({ orderAmnt, cashback, perUser }: CashbackForm): Promise<void> {
     const rule: CashbackRule = {
-      orderAmount: wholeAmount(orderAmnt),
-      cashback: wholeAmount(cashback),
-      perUser: wholeAmount(perUser),
+      orderAmount: toWholeNumber(orderAmnt),
+      cashback: toWholeNumber(cashback),
+      perUser: toWholeNumber(perUser),
     };
     await this.newCashback.send(this.cashbacks, rule, { createdAt: new Date() });
   }
 
   @logged(rethrow)
   async deleteCashback(id: string): Promise<void> {
-    await deleteOnline(doc(this.cashbacks, id));
+    await deleteDocOnline(doc(this.cashbacks, id));
   }
 
   // ---- the administrator moves money
@@ -132,7 +132,7 @@ export class WalletService {
     type: BalanceType,
   ): Promise<string> {
     const credit = { amount, storeName: this.store.name(), uid, type };
-    const isDone = await this.moves('wallet-addMoneyToSingleUserWallet', credit);
+    const isDone = await this.moveMoney('wallet-addMoneyToSingleUserWallet', credit);
     return isDone
       ? this.moved('added_to_user_wallet_successfully', amount)
       : this.labels.text('WALLET_SERVICE.problem_in_adding_money');
@@ -146,14 +146,14 @@ export class WalletService {
     type: BalanceType,
   ): Promise<string> {
     const storeName = this.store.name();
-    const charge = { amount: wholeAmount(amount), message: msg, storeName, uid, type };
-    const isDone = await this.moves('wallet-chargeUser', charge);
+    const charge = { amount: toWholeNumber(amount), message: msg, storeName, uid, type };
+    const isDone = await this.moveMoney('wallet-chargeUser', charge);
     return isDone
       ? this.moved('deducted_user_wallet_success', charge.amount)
       : this.labels.text('WALLET_SERVICE.problem_in_deducting_money');
   }
 
-  private async moves(name: `wallet-${string}`, movement: { uid: string }): Promise<boolean> {
+  private async moveMoney(name: `wallet-${string}`, movement: { uid: string }): Promise<boolean> {
     const kind = `${name} ${movement.uid}`;
     const first = this.unanswered.get(kind) ?? { id: newId(), movement };
     this.unanswered.set(kind, first);
@@ -189,20 +189,20 @@ export class WalletService {
 
   /** The newest transactions. */
   @logged(rethrow)
-  async getWalletTrans(uid: string): Promise<TransactionPage> {
-    return this.withOlder(uid, { transactions: [], isComplete: false });
+  async getWalletTrans(uid: string): Promise<LoadedTransactions> {
+    return this.readOlderTransactions(uid, { transactions: [], isComplete: false });
   }
 
   /** Returns the transactions in `read` and the next older ones. */
   @logged(rethrow)
-  async getMoreWalletTrans(uid: string, read: TransactionPage): Promise<TransactionPage> {
-    return this.withOlder(uid, read);
+  async getMoreWalletTrans(uid: string, read: LoadedTransactions): Promise<LoadedTransactions> {
+    return this.readOlderTransactions(uid, read);
   }
 
-  private async withOlder(
+  private async readOlderTransactions(
     uid: string,
-    { transactions, last }: TransactionPage,
-  ): Promise<TransactionPage> {
+    { transactions, last }: LoadedTransactions,
+  ): Promise<LoadedTransactions> {
     const page = await getDocsFromServer(
       query(
         collection(this.db, `users/${uid}/walletTransactions`),

@@ -24,7 +24,7 @@ export interface WalletTransaction {
 }
 
 /** The transactions that have been loaded, newest first. */
-export interface TransactionPage {
+export interface LoadedTransactions {
   transactions: WalletTransaction[];
   /** The oldest loaded transaction, after which the next page begins. */
   last?: QueryDocumentSnapshot;

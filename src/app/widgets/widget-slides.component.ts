@@ -3,7 +3,7 @@ import { BannerSliderComponent } from './banner-slider/banner-slider.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
 import type { WidgetSlide } from '../page-records/widget';
 import { readNowAndAfterChanges } from '../page-records/widget-records.service';
-import { LinksService } from '../page-records/links.service';
+import { BannerLinksService } from '../page-records/banner-links.service';
 import { WidgetsService } from './widgets.service';
 
 /** Shows the pictures of a widget, one at a time or side by side. Each has a link. */
@@ -58,7 +58,7 @@ export class WidgetSlidesComponent {
   readonly widgetID = input.required<string>();
   readonly kind = input.required<'bannerSlider' | 'imagesBanner'>();
 
-  protected readonly links = inject(LinksService);
+  protected readonly links = inject(BannerLinksService);
   private readonly widgets = inject(WidgetsService);
   protected readonly slides = signal<WidgetSlide[] | undefined>(undefined);
 

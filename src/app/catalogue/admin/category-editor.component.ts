@@ -27,7 +27,7 @@ import { RecordEdit } from '../../core/data/edit';
 import { removedPictureFields } from '../../core/forms/image-upload';
 import { LabelService } from '../../core/language/label.service';
 import { PageHeaderComponent } from '../../core/ui/page-header/page-header.component';
-import { RichTextComponent } from '../../core/forms/rich-text.component';
+import { RichTextEditorComponent } from '../../core/forms/rich-text-editor.component';
 import { SaveBarComponent } from '../../core/forms/save-bar.component';
 import { SharedService } from '../../core/dialogs/shared.service';
 import { SinglePictureComponent } from '../../core/forms/single-picture.component';
@@ -39,7 +39,7 @@ import type { Category } from '../category';
 import { ProductListsService } from '../product-lists.service';
 import { CategoryContentsComponent } from './contents.component';
 import { ProductSortingComponent } from './product-sorting.component';
-import { RegionChoiceComponent } from '../../regions/region-choice.component';
+import { RegionsFieldComponent } from '../../regions/regions-field.component';
 
 /** The labels for categories and for subcategories. `list` is the route to which the editor returns. */
 const wordsOf = {
@@ -100,8 +100,8 @@ const wordsOf = {
     NgTemplateOutlet,
     PageHeaderComponent,
     ProductSortingComponent,
-    RegionChoiceComponent,
-    RichTextComponent,
+    RegionsFieldComponent,
+    RichTextEditorComponent,
     SaveBarComponent,
     SinglePictureComponent,
     SwitchFieldComponent,
@@ -131,7 +131,7 @@ export class CategoryEditorComponent implements OnInit {
   protected readonly name = linkedSignal(() => this.opened()?.name ?? '');
   protected readonly status = linkedSignal(() => this.opened()?.status ?? true);
   protected readonly description = linkedSignal(() => this.opened()?.description ?? '');
-  protected readonly regions = viewChild(RegionChoiceComponent);
+  protected readonly regions = viewChild(RegionsFieldComponent);
   protected readonly regionId = linkedSignal(() => this.opened()?.regionId ?? []);
   protected readonly image = linkedSignal(() => this.opened()?.image?.url ?? '');
   protected readonly banner = linkedSignal(() => this.opened()?.banner?.url ?? '');

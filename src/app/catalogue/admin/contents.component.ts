@@ -17,14 +17,14 @@ import { SharedService } from '../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../core/forms/switch-field.component';
 import { CategoriesService } from '../categories.service';
 import type { Category, Subcategory } from '../category';
-import { OrderedRowsComponent } from '../../core/ui/ordered-rows.component';
+import { SortableRowsComponent } from '../../core/ui/sortable-rows.component';
 
 /** Lists a category's subcategories, and sets whether customers choose one of them before they see products. */
 @Component({
   selector: 'app-category-contents',
   templateUrl: './contents.component.html',
   styles: '.inset { margin-block: 16px; }',
-  imports: [IonButton, IonList, OrderedRowsComponent, SwitchFieldComponent, TranslatePipe],
+  imports: [IonButton, IonList, SortableRowsComponent, SwitchFieldComponent, TranslatePipe],
 })
 export class CategoryContentsComponent implements OnInit {
   private readonly busy = inject(Busy);

@@ -24,11 +24,11 @@ import { Dialogs } from '../../core/dialogs/dialogs';
 import type { MessagePicture, StoredImage } from '../../core/forms/image-upload';
 import { DateAgoPipe } from '../../core/language/pipes/date-ago.pipe';
 import { LinkedTextComponent } from '../../core/ui/linked-text.component';
-import type { Author, ChatMessage, MessageButton } from '../chat-message';
+import type { ChatMessage, MessageAuthor, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
-import { OlderOrderComponent } from './older-order.component';
-import { StoredSentencePipe } from '../../core/language/pipes/stored-sentence.pipe';
-import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
+import { LegacyOrderComponent } from './legacy-order.component';
+import { TranslateSentencePipe } from '../../core/language/pipes/translate-sentence.pipe';
+import { TranslateWordPipe } from '../../core/language/pipes/translate-word.pipe';
 
 const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
   Pending: 'receipt-outline',
@@ -50,14 +50,14 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
   templateUrl: './message.component.html',
   styleUrl: './message.component.scss',
   imports: [
-    StoredSentencePipe,
-    StoredWordPipe,
+    TranslateSentencePipe,
+    TranslateWordPipe,
     DateAgoPipe,
     IonButton,
     IonIcon,
     LinkedTextComponent,
     NgTemplateOutlet,
-    OlderOrderComponent,
+    LegacyOrderComponent,
     PictureGridComponent,
     TranslatePipe,
   ],
@@ -71,7 +71,7 @@ export class MessageComponent {
   readonly msgId = input('');
   readonly msgData = input.required<ChatMessage>();
   /** The side that looks at the message. */
-  readonly side = input.required<Author>();
+  readonly side = input.required<MessageAuthor>();
   readonly useThumb = input(false);
   /** The message's pictures while this phone uploads them. */
   readonly unsavedImages = input<MessagePicture[] | null>();

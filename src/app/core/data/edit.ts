@@ -46,7 +46,7 @@ export class RecordEdit<T extends object> {
 
   /** Writes the fields of `record` that were changed here. Without a network it fails, and nothing is sent later. */
   save(ref: DocumentReference, record: Partial<T>): Promise<void> {
-    return saveAll([{ edit: this, ref, record }]);
+    return saveRecordEdits([{ edit: this, ref, record }]);
   }
 
   /**
@@ -124,7 +124,7 @@ export interface Saving {
 }
 
 /** Saves several records in one transaction. `more` adds writes that don't come from a form. */
-export async function saveAll(
+export async function saveRecordEdits(
   savings: [Saving, ...Saving[]],
   more?: (write: Transaction) => void,
 ): Promise<void> {

@@ -28,23 +28,23 @@ export async function readListPart<T>(
 }
 
 /** Returns the same list with each part converted by `change`. */
-export async function mapPart<T, U>(
+export async function mapListPart<T, U>(
   { found, more }: ListPart<T>,
   change: (found: T[]) => U[] | Promise<U[]>,
 ): Promise<ListPart<U>> {
   return {
     found: await change(found),
-    more: more && (async () => mapPart(await more(), change)),
+    more: more && (async () => mapListPart(await more(), change)),
   };
 }
 
 /** Returns the list with only the wanted records. Skips parts that contain none. */
-export async function filterPart<T>(
+export async function filterListPart<T>(
   { found, more }: ListPart<T>,
   isWanted: (record: T) => boolean,
 ): Promise<ListPart<T>> {
   const wanted = found.filter(isWanted);
-  const next = more && (async () => filterPart(await more(), isWanted));
+  const next = more && (async () => filterListPart(await more(), isWanted));
   return wanted.length || !next ? { found: wanted, more: next } : next();
 }
 
@@ -69,10 +69,10 @@ export function mergeByTime<T>(lists: ListPart<T>[], timeOf: (record: T) => numb
 }
 
 /** Returns a list that continues with `next` at its end. */
-export const concatParts = <T>(
+export const concatListParts = <T>(
   { found, more }: ListPart<T>,
   next: ListPart<T>['more'],
 ): ListPart<T> => ({
   found,
-  more: more ? async () => concatParts(await more(), next) : next,
+  more: more ? async () => concatListParts(await more(), next) : next,
 });

@@ -28,7 +28,7 @@ interface ListRules<T> {
 
 /**
  * A long list that shows changes at once and loads more as the user scrolls. It listens to its first page. Each further page is
- * read once, and again when the user returns to the list. If nobody has to see changes at once, use `PartedList`.
+ * read once, and again when the user returns to the list. If nobody has to see changes at once, use `LazyList`.
  */
 export class LiveList<T> {
   /** Undefined until the server has responded. */
@@ -88,7 +88,7 @@ export class LiveList<T> {
   /** Loads the next page. While it is loading, further calls wait for the same page. */
   readonly more = (): Promise<void> => {
     if (!this.last) return this.opening ?? this.load();
-    this.reading ??= this.readOn()
+    this.reading ??= this.readNextPage()
       .catch((error: unknown) => this.fail(error))
       .finally(() => (this.reading = undefined));
     return this.reading;
@@ -97,7 +97,7 @@ export class LiveList<T> {
   /** Reads a record again. Call it after changing a record on this screen, because the list listens only to its first page. */
   async renew(id: string): Promise<void> {
     const old = this.below.find((record) => record.id === id);
-    const now = old && (await this.standing(old));
+    const now = old && (await this.rereadRecord(old));
     this.below = this.below.flatMap((record) => (record.id === id ? (now ?? []) : record));
     this.show();
   }
@@ -128,26 +128,26 @@ export class LiveList<T> {
   ): Promise<void> {
     const before = this.first;
     // If several records are new on the first page, there may be a gap between it and the records below.
-    const isSure = !isNew && without(before, page).length <= 1;
+    const isSure = !isNew && excludeKnown(before, page).length <= 1;
     const isAll = page.length < size;
     const end = before.findIndex(({ id }) => id === page.at(-1)?.id);
     const pushedOut = end < 0 ? [] : before.slice(end + 1);
-    const [gone] = without([...page, ...pushedOut], before);
+    const [gone] = excludeKnown([...page, ...pushedOut], before);
     this.first = page;
-    this.below = isAll ? [] : without(page, [...pushedOut, ...this.below]);
+    this.below = isAll ? [] : excludeKnown(page, [...pushedOut, ...this.below]);
     this.isComplete.set(isAll || (isSure && this.isComplete()));
     this.show();
-    if (this.below.length && (!isSure || (gone && (await this.standing(gone))))) {
+    if (this.below.length && (!isSure || (gone && (await this.rereadRecord(gone))))) {
       // The record that left the first page may now be at the very end of the list, so there may be more to load.
       this.isComplete.set(false);
-      await this.readBelow().catch((error) => this.fail(error));
+      await this.rereadLaterPages().catch((error) => this.fail(error));
     }
     // If all records of the first page are hidden, load more.
     if (!this.value()) await this.more();
   }
 
   /** Reads a record again. Returns undefined if it no longer belongs to the list. */
-  private async standing(
+  private async rereadRecord(
     record: QueryDocumentSnapshot,
   ): Promise<QueryDocumentSnapshot | undefined> {
     const now = await getDocFromServer(record.ref).catch(() => undefined);
@@ -155,18 +155,18 @@ export class LiveList<T> {
     return (await getDocsFromServer(query(this.list(), startAt(now), endAt(now)))).docs[0];
   }
 
-  private async readBelow(): Promise<void> {
+  private async rereadLaterPages(): Promise<void> {
     const [from, to] = [this.first.at(-1), this.below.at(-1)];
     if (!from || !to) return;
     const found = await getDocsFromServer(query(this.list(), startAfter(from), endAt(to)));
     // The list has changed while it was read: read it again.
     if (from.id !== this.first.at(-1)?.id || to.id !== this.below.at(-1)?.id)
-      return this.readBelow();
+      return this.rereadLaterPages();
     this.below = found.docs;
     this.show();
   }
 
-  private async readOn(): Promise<void> {
+  private async readNextPage(): Promise<void> {
     const shown = this.value()?.length ?? 0;
     // If most records are hidden, larger and larger pages save requests.
     for (let size = this.size; !this.isComplete(); size *= 2) {
@@ -175,7 +175,7 @@ export class LiveList<T> {
       const next = await getDocsFromServer(query(this.list(), startAfter(last), limit(size)));
       // If the end of the list has changed meanwhile, ignore this page. The next call continues from the new end.
       if (this.last?.id !== last.id) return;
-      this.below = [...this.below, ...without([...this.first, ...this.below], next.docs)];
+      this.below = [...this.below, ...excludeKnown([...this.first, ...this.below], next.docs)];
       this.isComplete.set(next.size < size);
       this.show();
       if ((this.value()?.length ?? 0) >= shown + this.size) return;
@@ -202,7 +202,7 @@ export class LiveList<T> {
 }
 
 /** Returns the records of `found` that aren't in `known`. A record that has moved can be found twice. */
-function without(
+function excludeKnown(
   known: QueryDocumentSnapshot[],
   found: QueryDocumentSnapshot[],
 ): QueryDocumentSnapshot[] {

@@ -82,7 +82,7 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
     );
   }
-  if (rules.counted?.includes(field)) return counted(was, mine, now);
+  if (rules.counted?.includes(field)) return mergeCount(was, mine, now);
   if (!rules.isSure && isOther(was, now) && isOther(mine, now)) throw clash();
   return mine;
 }
@@ -99,7 +99,7 @@ function isOther(one: unknown, now: unknown): boolean {
 }
 
 /** Applies the difference between `was` and `mine` to `now`. Some records store their numbers as text. */
-function counted(was: unknown, mine: unknown, now: unknown): unknown {
+function mergeCount(was: unknown, mine: unknown, now: unknown): unknown {
   const isNumber = (value: unknown) =>
     typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
   if (![was, mine, now].every(isNumber)) return mine;

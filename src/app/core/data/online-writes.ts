@@ -32,7 +32,7 @@ export const runTransaction = <T>(
 // Use these functions for single writes that a screen confirms. Offline they fail. Firestore's own functions would wait, and send
 // the change some time later.
 
-export const setOnline = <T>(
+export const setDocOnline = <T>(
   ref: DocumentReference<T>,
   record: WithFieldValue<T>,
   options: SetOptions = {},
@@ -41,23 +41,26 @@ export const setOnline = <T>(
     write.set(ref, record, options);
   });
 
-export const updateOnline = <T>(ref: DocumentReference<T>, changes: UpdateData<T>): Promise<void> =>
+export const updateDocOnline = <T>(
+  ref: DocumentReference<T>,
+  changes: UpdateData<T>,
+): Promise<void> =>
   runTransaction(ref.firestore, async (write) => {
     write.update(ref, changes as never);
   });
 
 /** Reads a document's current state from the server, with retries. */
-export const readOnline = <T>(ref: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
+export const readDocOnline = <T>(ref: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
   retryUntilAnswered(() => getDocFromServer(ref));
 
 /** Whether a new record has been stored although the response got lost. False if that can't be found out. */
 export const isStored = (ref: DocumentReference): Promise<boolean> =>
-  readOnline(ref).then(
+  readDocOnline(ref).then(
     (found) => found.exists(),
     () => false,
   );
 
-export const deleteOnline = (ref: DocumentReference): Promise<void> =>
+export const deleteDocOnline = (ref: DocumentReference): Promise<void> =>
   runTransaction(ref.firestore, async (write) => {
     write.delete(ref);
   });

@@ -25,7 +25,7 @@ export function recordsStartingWith<T>(
 }
 
 /** Returns all records of a list, for example to add them up. `begin` gets the first ones as soon as they arrive. */
-export async function allRecords<T>(
+export async function readAllRecords<T>(
   list: Query,
   begin: (first: (T & { id: string })[]) => void,
 ): Promise<(T & { id: string })[]> {

@@ -17,7 +17,7 @@ export const makeArrayGroups = <T>(list: T[], size: number): T[][] =>
   );
 
 /** Returns the records with these ids, in no particular order. */
-export async function recordsById<T>(
+export async function readRecordsById<T>(
   db: Firestore,
   ids: string[],
   from: string,

@@ -4,10 +4,10 @@ import { DeletedMeanwhileError } from '../data/edit';
 import { LabelService } from '../language/label.service';
 import { ChangedMeanwhileError } from '../data/merge';
 import { SharedService } from './shared.service';
-import { ConflictingRetryError } from '../network/single-request';
+import { ConflictingRetryError } from '../network/idempotent-writer';
 import { UserFacingError } from './user-facing-error';
 import { focusFault } from '../forms/field-fault.directive';
-import type { Unsaved } from '../forms/unsaved-changes';
+import type { FormChanges } from '../forms/unsaved-changes';
 import { isConnectionError } from '../network/connection-error';
 
 /**
@@ -48,12 +48,12 @@ export class Busy {
    * being asked about unsaved changes. `unsaved` is what `confirmBeforeLeaving` has returned for the form. Does nothing if a field
    * of the form has a `fault`, such as a number that can't be read.
    */
-  async save(unsaved: Unsaved, ...work: Parameters<Busy['while']>): Promise<boolean> {
+  async save(unsaved: FormChanges, ...work: Parameters<Busy['while']>): Promise<boolean> {
     return !focusFault(unsaved.element) && this.discard(unsaved, ...work);
   }
 
   /** Does the same as `save`, for work that deletes or replaces the content of a form. So it doesn't matter what was typed. */
-  async discard(unsaved: Unsaved, ...work: Parameters<Busy['while']>): Promise<boolean> {
+  async discard(unsaved: FormChanges, ...work: Parameters<Busy['while']>): Promise<boolean> {
     const isDone = await this.while(...work);
     if (isDone) unsaved.forget();
     return isDone;

@@ -25,7 +25,7 @@ function nameOf({ component, buttons, header, subHeader, message }: Record<strin
 }
 
 /** Returns a substitute for a dialog that isn't opened. It behaves as if the user had closed it at once. */
-const closed = () =>
+const createClosedDialog = () =>
   Object.assign(document.createElement('div'), {
     present: async () => {},
     dismiss: async () => false,
@@ -41,7 +41,7 @@ class OverlayController<
   override async create(options?: Options): Promise<Element> {
     const name = nameOf({ ...options });
     if (name === undefined) return super.create(options);
-    if (opened.has(name)) return closed() as unknown as Element;
+    if (opened.has(name)) return createClosedDialog() as unknown as Element;
     opened.add(name);
     const free = () => opened.delete(name);
     try {

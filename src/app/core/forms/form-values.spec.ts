@@ -1,17 +1,22 @@
-import { formValues } from './form-values';
+import { initialFormValues } from './form-values';
 
 it('starts a form with the stored values, without fields that the form does not have', () => {
   const opening = { name: 'New', limit: 5, active: true, hint: '' };
   const stored = { name: null, limit: 0, active: false, secret: 'kept elsewhere' };
-  expect(formValues(opening, stored)).toEqual({ name: 'New', limit: 0, active: false, hint: '' });
+  expect(initialFormValues(opening, stored)).toEqual({
+    name: 'New',
+    limit: 0,
+    active: false,
+    hint: '',
+  });
 });
 
 it('lets a form change its values without changing the defaults', () => {
   const none = { min: null as number | null };
   const opening = { days: none, weeks: none };
-  formValues(opening).days.min = 7;
-  expect(formValues(opening)).toEqual({ days: { min: null }, weeks: { min: null } });
-  const form = formValues(opening);
+  initialFormValues(opening).days.min = 7;
+  expect(initialFormValues(opening)).toEqual({ days: { min: null }, weeks: { min: null } });
+  const form = initialFormValues(opening);
   form.days.min = 7;
   expect(form.weeks).toEqual({ min: null });
 });

@@ -4,7 +4,7 @@ import { deepCopy } from '../data/merge';
  * Returns the values that a form starts with: the stored value of each field, or the default in `opening` if there is none.
  * Leaves out fields that the form doesn't have, so that saving doesn't change them. The form may change the result.
  */
-export const formValues = <Form extends object>(
+export const initialFormValues = <Form extends object>(
   opening: Form,
   stored: { [Field in keyof Form]?: Form[Field] | null } = {},
 ): Form =>

@@ -39,19 +39,22 @@ export type RecordFormat =
   | 'ddd, MMM DD, YYYY';
 
 /** Matches a date without a time. Such a date means the same day in every time zone. */
-const isDay = /^\d{4}-\d\d-\d\d$/;
+const dayPattern = /^\d{4}-\d\d-\d\d$/;
 
 export function toDate(moment: DateLike | null | undefined): Date | undefined {
   if (moment === null || moment === undefined || moment === '') return undefined;
   const isObject = typeof moment === 'object' && !(moment instanceof Date);
   const date = isObject
     ? new Date('toDate' in moment ? moment.toDate() : moment.seconds * 1000)
-    : new Date(isDay.test(String(moment)) ? `${String(moment)}T00:00` : moment);
+    : new Date(dayPattern.test(String(moment)) ? `${String(moment)}T00:00` : moment);
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
 /** Formats a moment in English, for records and form fields. Empty if there is no moment. */
-export function formatForRecord(moment: DateLike | null | undefined, form: RecordFormat): string {
+export function formatDateForRecord(
+  moment: DateLike | null | undefined,
+  form: RecordFormat,
+): string {
   const date = toDate(moment);
   return date ? dayjs(date).format(form) : '';
 }
@@ -66,8 +69,10 @@ export function showDate(
 }
 
 /** Formats a part of a day for users, such as "9 am to 12 pm". */
-export function showSpan({ start = '', end = '' }: Partial<TimeSpan>): string {
-  const [from, to] = [start, end].map((time) => showDate(timeOn(new Date(), time), 'time') || time);
+export function showTimeSpan({ start = '', end = '' }: Partial<TimeSpan>): string {
+  const [from, to] = [start, end].map(
+    (time) => showDate(parseTimeOfDay(new Date(), time), 'time') || time,
+  );
   return language() === 'en' ? `${from} to ${to}` : `${from} – ${to}`;
 }
 
@@ -86,7 +91,7 @@ export const addDays = (day: Date, days: number): Date => dayjs(day).add(days, '
 export const isSameDay = (one: Date, other: Date): boolean => dayjs(one).isSame(other, 'day');
 
 /** Returns the moment at which a day has this time ("08:30 PM" or "20:30"). Returns undefined for any other text. */
-export function timeOn(day: Date, time: string): Date | undefined {
+export function parseTimeOfDay(day: Date, time: string): Date | undefined {
   const read = dayjs(time.trim(), ['hh:mm A', 'h:mm A', 'HH:mm', 'H:mm'], true);
   return read.isValid()
     ? dayjs(day).startOf('day').hour(read.hour()).minute(read.minute()).toDate()

@@ -7,7 +7,7 @@ import { isolateDirection } from './language';
  * direction.
  */
 @Injectable()
-export class IsolatingParser extends TranslateDefaultParser {
+export class DirectionIsolatingParser extends TranslateDefaultParser {
   protected override formatValue(...value: Parameters<TranslateDefaultParser['formatValue']>) {
     const text = super.formatValue(...value);
     return text && isolateDirection(text);

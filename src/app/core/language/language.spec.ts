@@ -6,9 +6,9 @@ import {
   provideTranslateService,
 } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
-import { showSpan } from './dates';
+import { showTimeSpan } from './dates';
 import { timeAgo, translateDate } from './translated-dates';
-import { IsolatingParser } from './isolating-parser';
+import { DirectionIsolatingParser } from './isolating-parser';
 import { LabelService } from './label.service';
 import { language } from './language';
 import { LanguageLoader } from './language-loader';
@@ -30,7 +30,7 @@ it.each([
   language.set(code);
   const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('December 19, 2026')).toBe(date);
-  const span = showSpan({ start: '08:30 PM', end: '09:15 PM' });
+  const span = showTimeSpan({ start: '08:30 PM', end: '09:15 PM' });
   expect(span.replaceAll('\u00a0', ' ')).toBe(times);
   expect(shown('30 mins')).toBe(duration);
   expect(timeAgo(2, 'hour')).toBe(ago);
@@ -65,7 +65,7 @@ describe('a chosen language', () => {
       providers: [
         provideTranslateService({
           loader: provideTranslateLoader(LanguageLoader),
-          parser: provideTranslateParser(IsolatingParser),
+          parser: provideTranslateParser(DirectionIsolatingParser),
         }),
       ],
     });

@@ -4,7 +4,7 @@ import {
   formatNumberForInput,
   parseTypedNumber,
   showAmount,
-  wholeAmount,
+  toWholeNumber,
 } from './money';
 
 afterEach(() => language.set('en'));
@@ -93,5 +93,5 @@ it.each([
   [null, 0],
   ['none', 0],
 ])('returns the whole number at the start of %s', (amount, number) => {
-  expect(wholeAmount(amount)).toBe(number);
+  expect(toWholeNumber(amount)).toBe(number);
 });

@@ -4,7 +4,7 @@ import { localeFor } from './translated-dates';
 import { isolateDirection, language } from './language';
 
 /** Returns the whole number at the start of an amount. Returns 0 for undefined, an empty field and any other text. */
-export const wholeAmount = (amount?: NumberInput): number =>
+export const toWholeNumber = (amount?: NumberInput): number =>
   Number.parseInt(String(amount ?? ''), 10) || 0;
 
 const formats = new Map<string, Intl.NumberFormat>();

@@ -143,7 +143,7 @@ const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 /**
  * Changes dates from the forms that records have ("27-12-2026", "Mar 05, 2024", "March 08") to the app's order ("5 Mar 2024").
  */
-const inOrder = (written: string): string =>
+const reorderDates = (written: string): string =>
   written
     .replace(
       /\b(\d\d)-(\d\d)-(\d{4})\b/g,
@@ -161,7 +161,7 @@ const day = String.raw`(?:(?:${weekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${month
 const dates = new RegExp(String.raw`${day}(?:\s\d{4})?(?:, ${time})?|${time}`, 'g');
 
 /** Formats one date or time that `dates` has found. Each language has its own order for the parts of a date. */
-function arranged(written: string, code: string): string {
+function translateFoundDate(written: string, code: string): string {
   const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
   const [, day, month = 'Jan', isLong, year] =
     /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
@@ -193,13 +193,15 @@ function arranged(written: string, code: string): string {
 export function translateDate(written: string): string {
   const code = language();
   // Non-breaking spaces keep "10:30 am" on one line.
-  const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
+  const whole = reorderDates(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
   if (code === 'en') return shortenTimes(whole);
   if (code in ownWords) return wordByWord(shortenTimes(whole));
   const found = whole.match(dates) ?? [];
   return whole
     .split(dates)
-    .map((between, at) => wordByWord(between) + (found[at] ? arranged(found[at], code) : ''))
+    .map(
+      (between, at) => wordByWord(between) + (found[at] ? translateFoundDate(found[at], code) : ''),
+    )
     .join('');
 }
 

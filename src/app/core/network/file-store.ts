@@ -1,11 +1,12 @@
 import { connectStorageEmulator, getStorage, ref, type StorageReference } from 'firebase/storage';
 import { app } from './connection';
-import { localStore } from './store-address';
+import { localServerAddress } from './store-address';
 
 export { getDownloadURL, uploadBytes } from 'firebase/storage';
 
 const files = getStorage(app);
-if (localStore) connectStorageEmulator(files, localStore.host, localStore.port + 3);
+if (localServerAddress)
+  connectStorageEmulator(files, localServerAddress.host, localServerAddress.port + 3);
 
 /** How long failed uploads are retried, in milliseconds. The SDK's default is ten minutes, and a screen would wait that long. */
 const retryFor = { online: 30_000, offline: 3000 };

@@ -6,7 +6,7 @@ const anHour = 60 * 60 * 1000;
 /**
  * Gives each request an id that it keeps until the server has responded. A retry sends the same id, even after the user has left
  * the page or sent another request, so the server acts only once. Use it for functions that create something, and keep it in a
- * service. For new documents, use `SingleRequest`.
+ * service. For new documents, use `IdempotentWriter`.
  */
 export class IdempotencyKey {
   /** The requests to which the server hasn't responded yet, by their content. */

@@ -19,12 +19,12 @@ function localServer(): LocalServer | undefined {
   return { host: hostname, port: Number(port) - 1 };
 }
 
-export const localStore = localServer();
+export const localServerAddress = localServer();
 
 /** Returns the URL at which a document can be read without the database client. */
 export function documentUrl(path: string): string {
-  const origin = localStore
-    ? `http://${localStore.host}:${localStore.port + 1}`
+  const origin = localServerAddress
+    ? `http://${localServerAddress.host}:${localServerAddress.port + 1}`
     : 'https://firestore.googleapis.com';
   return `${origin}/v1/projects/${projectId}/databases/(default)/documents/${path}?key=${apiKey}`;
 }

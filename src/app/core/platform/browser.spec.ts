@@ -1,4 +1,4 @@
-import { callLink, toSafeUrl } from './browser';
+import { createPhoneLink, toSafeUrl } from './browser';
 
 it.each([
   ['https://shop.test/a?b=c', 'https://shop.test/a?b=c'],
@@ -18,6 +18,6 @@ it.each([
 });
 
 it('calls phone numbers, but runs no codes that would change the phone', () => {
-  expect(callLink('**21*+91 90000-00001#')).toBe('tel:21+919000000001');
-  expect(callLink('٩٨٤٥')).toBe('tel:9845');
+  expect(createPhoneLink('**21*+91 90000-00001#')).toBe('tel:21+919000000001');
+  expect(createPhoneLink('٩٨٤٥')).toBe('tel:9845');
 });

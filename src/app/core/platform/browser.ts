@@ -7,7 +7,7 @@ const allowed = ['http:', 'https:', 'mailto:'];
  * Returns the link that calls a phone number. Keeps only digits and plus signs: codes such as `**21*…#` would change the phone's
  * settings instead, for example forward all its calls.
  */
-export const callLink = (phoneNumber = ''): string =>
+export const createPhoneLink = (phoneNumber = ''): string =>
   `tel:${latinDigits(phoneNumber).replace(/[^\d+]/g, '')}`;
 
 /**
@@ -19,7 +19,7 @@ export function toSafeUrl(address: string): string | undefined {
   const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
   try {
     const { protocol } = new URL(full);
-    if (protocol === 'tel:') return callLink(full);
+    if (protocol === 'tel:') return createPhoneLink(full);
     return allowed.includes(protocol) ? full : undefined;
   } catch {
     return undefined;
@@ -27,7 +27,7 @@ export function toSafeUrl(address: string): string | undefined {
 }
 
 /** Opens an address outside the app: in the phone's browser, dialler or mail app. */
-export async function openOutside(address: string): Promise<void> {
+export async function openOutsideApp(address: string): Promise<void> {
   const url = checked(address);
   if (inPhoneApp()) {
     const { AppLauncher } = await import('@capacitor/app-launcher');
@@ -43,7 +43,7 @@ export async function openOutside(address: string): Promise<void> {
 }
 
 /** Opens a page on top of the app, and resolves when the user has closed it. */
-export async function openOnTop(address: string): Promise<void> {
+export async function openInAppBrowser(address: string): Promise<void> {
   const url = checked(address);
   if (inPhoneApp()) {
     const { Browser } = await import('@capacitor/browser');
@@ -64,7 +64,8 @@ export async function openOnTop(address: string): Promise<void> {
 }
 
 /** Opens the phone's dialler with the number filled in. */
-export const dial = (phoneNumber: string): Promise<void> => openOutside(callLink(phoneNumber));
+export const dial = (phoneNumber: string): Promise<void> =>
+  openOutsideApp(createPhoneLink(phoneNumber));
 
 function checked(address: string): string {
   const url = toSafeUrl(address);

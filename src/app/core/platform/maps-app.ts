@@ -1,10 +1,10 @@
-import { openOutside } from './browser';
+import { openOutsideApp } from './browser';
 import type { LatLng } from './position';
 
 const place = (at: string | LatLng) => (typeof at === 'string' ? at : `${at.lat},${at.lng}`);
 
 /** Starts turn-by-turn navigation in the phone's maps app, from `start` or from the phone's location. */
-export function navigateTo(destination: string | LatLng, start?: LatLng): Promise<void> {
+export function openDirections(destination: string | LatLng, start?: LatLng): Promise<void> {
   const route = new URLSearchParams({
     api: '1',
     destination: place(destination),
@@ -12,5 +12,5 @@ export function navigateTo(destination: string | LatLng, start?: LatLng): Promis
     dir_action: 'navigate',
     ...(start && { origin: place(start) }),
   });
-  return openOutside(`https://www.google.com/maps/dir/?${route}`);
+  return openOutsideApp(`https://www.google.com/maps/dir/?${route}`);
 }

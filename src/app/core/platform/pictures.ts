@@ -11,7 +11,7 @@ const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
   if (!inPhoneApp()) return fromFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
-  const taken = await orNothing(
+  const taken = await ignoreCancellation(
     Camera.takePhoto({ quality: 90, targetWidth: longestSide, targetHeight: longestSide }),
   );
   return taken?.webPath ? [await shrink(taken.webPath, quality)] : [];
@@ -26,7 +26,7 @@ export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPic
   if (!inPhoneApp())
     return (await fromFiles({ multiple: several }, quality)).slice(0, limit || undefined);
   const { Camera, MediaTypeSelection } = await import('@capacitor/camera');
-  const chosen = await orNothing(
+  const chosen = await ignoreCancellation(
     Camera.chooseFromGallery({
       mediaType: MediaTypeSelection.Photo,
       allowMultipleSelection: several,
@@ -51,7 +51,7 @@ export function shrinkFile(file: File, quality = 50): Promise<ChosenPicture> {
   return shrink(address, quality).finally(() => URL.revokeObjectURL(address));
 }
 
-async function orNothing<T>(answer: Promise<T>): Promise<T | undefined> {
+async function ignoreCancellation<T>(answer: Promise<T>): Promise<T | undefined> {
   try {
     return await answer;
   } catch (error) {

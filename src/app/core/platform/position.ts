@@ -9,13 +9,13 @@ export interface LatLng {
 }
 
 // Only Android lets the app ask for permission beforehand. Elsewhere the system asks when the location is read.
-export const onAndroid = () => inPhoneApp() && isPlatform('android');
+export const inAndroidApp = () => inPhoneApp() && isPlatform('android');
 // Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
 const plugin = () => import('@capacitor/geolocation');
 
 /** Makes the phone ask for the permission, and to turn on its location service. Reading the location does both. */
 export async function checkGPSPermission(): Promise<PermissionResult> {
-  if (!onAndroid()) return 'success';
+  if (!inAndroidApp()) return 'success';
   try {
     const { Geolocation } = await plugin();
     await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10_000 });

@@ -22,7 +22,7 @@ interface LocalNotice {
 const plugin = () => import('@capacitor-firebase/messaging');
 
 /** Returns the token by which this phone gets push notifications; undefined if it can't get any. */
-export async function pushToken(): Promise<string | undefined> {
+export async function getPushToken(): Promise<string | undefined> {
   if (localServerUrl) return localToken();
   if (!inPhoneApp()) return undefined;
   const { FirebaseMessaging } = await plugin();

@@ -1,5 +1,5 @@
 import { inPhoneApp } from './app';
-import { openOutside } from './browser';
+import { openOutsideApp } from './browser';
 import { copyText } from './clipboard';
 
 export interface ShareContent {
@@ -23,13 +23,13 @@ export async function share({
   const sheet = { title: subject, text, url: link };
   if (inPhoneApp()) {
     const { Share } = await import('@capacitor/share');
-    const files = await onPhone(pictures);
-    await unlessCancelled(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
+    const files = await saveForSharing(pictures);
+    await ignoreCancellation(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
     return 'sheet';
   }
   // Browsers allow sharing and copying only right after a tap, so nothing may be awaited before it.
   if ('share' in navigator) {
-    await unlessCancelled(navigator.share(sheet));
+    await ignoreCancellation(navigator.share(sheet));
     return 'sheet';
   }
   await copyText([text, link].filter(Boolean).join('\n'));
@@ -37,7 +37,7 @@ export async function share({
 }
 
 /** Ignores the error that comes if the user cancels. */
-async function unlessCancelled(sharing: Promise<unknown>): Promise<void> {
+async function ignoreCancellation(sharing: Promise<unknown>): Promise<void> {
   try {
     await sharing;
   } catch (error) {
@@ -51,11 +51,11 @@ async function unlessCancelled(sharing: Promise<unknown>): Promise<void> {
  */
 export async function sharePicturesToWhatsApp(pictures: string[]): Promise<void> {
   if (inPhoneApp()) await share({ pictures });
-  else await openOutside(`https://wa.me/?text=${encodeURIComponent(pictures.join('\n'))}`);
+  else await openOutsideApp(`https://wa.me/?text=${encodeURIComponent(pictures.join('\n'))}`);
 }
 
 /** Saves the pictures as files, because the share sheet accepts nothing else. Leaves out those that can't be loaded. */
-async function onPhone(pictures: string[]): Promise<string[]> {
+async function saveForSharing(pictures: string[]): Promise<string[]> {
   if (pictures.length === 0) return [];
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
   const saved = pictures.map(async (picture, index) => {

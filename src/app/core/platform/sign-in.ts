@@ -36,7 +36,9 @@ async function sendFromPhone(phoneNumber: string): Promise<string> {
   });
   const listeners = await Promise.all([
     plugin.addListener('phoneCodeSent', ({ verificationId }) => sent(verificationId)),
-    plugin.addListener('phoneVerificationFailed', ({ message }) => failed(coded(message))),
+    plugin.addListener('phoneVerificationFailed', ({ message }) =>
+      failed(createCodedError(message)),
+    ),
   ]);
   try {
     const request = plugin.signInWithPhoneNumber({ phoneNumber, timeout: 0, skipNativeAuth: true });
@@ -47,7 +49,7 @@ async function sendFromPhone(phoneNumber: string): Promise<string> {
 }
 
 /** Adds an error code, because the phone's own service reports its reasons only as text. */
-function coded(message: string): Error {
+function createCodedError(message: string): Error {
   const code = /unusual activity|too many/i.test(message)
     ? 'auth/too-many-requests'
     : 'auth/internal-error';
@@ -70,7 +72,7 @@ export async function signInWithProvider(
   provider: SocialProvider,
   phoneNo: string,
 ): Promise<SocialAccount> {
-  if (!inPhoneApp()) return { credential: pretended(provider, phoneNo) };
+  if (!inPhoneApp()) return { credential: createTestCredential(provider, phoneNo) };
   const { FirebaseAuthentication: plugin } = await phonePlugin();
   const options = { skipNativeAuth: true };
   if (provider === 'facebook') {
@@ -94,7 +96,7 @@ export async function signInWithProvider(
  * Returns a made-up credential for browsers, which don't have the providers' apps. The local server accepts it; the hosted
  * services refuse it.
  */
-function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
+function createTestCredential(provider: SocialProvider, phoneNo: string): AuthCredential {
   const token = JSON.stringify({ sub: `${provider}${phoneNo} ${browserSecret('sign-in')}` });
   if (provider === 'facebook') return FacebookAuthProvider.credential(token);
   if (provider === 'google') return GoogleAuthProvider.credential(token);
@@ -102,7 +104,7 @@ function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
 }
 
 /** Signs out of the phone's own sign-in service, which remembers the user separately. */
-export async function signOutOfPhone(): Promise<void> {
+export async function signOutOfProvider(): Promise<void> {
   if (!inPhoneApp()) return;
   const { FirebaseAuthentication } = await phonePlugin();
   await FirebaseAuthentication.signOut();

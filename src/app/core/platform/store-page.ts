@@ -1,12 +1,12 @@
 import { isPlatform } from '@ionic/core/components';
 import { inPhoneApp } from './app';
-import { openOutside } from './browser';
+import { openOutsideApp } from './browser';
 
 /** Opens an app's page in the phone's app store, where it can be updated and rated. Without a name, it is this app's page. */
 export async function openAppStorePage(packageName?: string): Promise<void> {
   if (!inPhoneApp()) {
     const id = encodeURIComponent(packageName ?? '');
-    return openOutside(`https://play.google.com/store/apps/details?id=${id}`);
+    return openOutsideApp(`https://play.google.com/store/apps/details?id=${id}`);
   }
   const [{ App }, { AppLauncher }] = await Promise.all([
     import('@capacitor/app'),

@@ -13,7 +13,7 @@ export const showOfflineNotice = (isShown: boolean): void =>
   window.showNotice?.('offline-notice', isShown);
 
 /** Stores the messages of a failed start in the current language. The next start may need them before it can load a language. */
-export function keepStartNotices(texts: Record<string, string>): void {
+export function saveStartNotices(texts: Record<string, string>): void {
   for (const label of ['no_line', 'start_failed', 'retry'])
     writeBrowserMemory(`startNotice.${label}`, texts[label] ?? '');
 }

@@ -41,7 +41,7 @@ export function replaceMissingPictures(): void {
 }
 
 /** Whether a picture that hasn't loaded yet is in the visible part of the screen. */
-export const isPictureMissing = (): boolean =>
+export const isVisiblePictureLoading = (): boolean =>
   Array.from(document.images).some((picture) => {
     if (picture.src !== waiting) return false;
     const { top, right, bottom, left } = picture.getBoundingClientRect();

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../core/config.service';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { Order } from '../order';
-import { type PriceSection, createPriceRows } from './price-rows';
+import { type PriceLabelSection, createPriceRows } from './price-rows';
 
 /** An order's price, row by row. */
 @Component({
@@ -34,7 +34,7 @@ export class PriceRowsComponent {
 
   readonly order = input.required<Order>();
   /** The section of labels to use. On the payment screens, the rows end with the amount to pay there. */
-  readonly section = input.required<PriceSection>();
+  readonly section = input.required<PriceLabelSection>();
 
   protected readonly rows = computed(() =>
     createPriceRows(this.order(), this.section(), this.environment.taxType),

@@ -1,5 +1,5 @@
 import type { Order } from '../order';
-import { type PriceSection, createPriceRows } from './price-rows';
+import { type PriceLabelSection, createPriceRows } from './price-rows';
 
 const plain = {
   totalMrp: 590,
@@ -19,7 +19,7 @@ const split = {
 };
 
 /** Returns the rows below the list price and the tax, as short texts. */
-const shown = (order: Partial<Order>, section: PriceSection) =>
+const shown = (order: Partial<Order>, section: PriceLabelSection) =>
   createPriceRows({ ...plain, ...order }, section, 'GST')
     .slice(2)
     .map(({ title, amount }) => {
@@ -32,7 +32,7 @@ it('shows the list price without tax, and the tax in a row of its own', () => {
   expect([goods?.amount, tax?.title, tax?.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
 
-it.each<[string, PriceSection, Partial<Order>, string[]]>([
+it.each<[string, PriceLabelSection, Partial<Order>, string[]]>([
   ['free delivery', 'ORDER_DETAILS', {}, ['delivery free', 'total_amount 500']],
   [
     'pickup without a charge',

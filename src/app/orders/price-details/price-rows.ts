@@ -1,15 +1,15 @@
 import { roundToCents } from '../../../../common/money.ts';
 import { amountAfterWallet } from '../../../../common/amount-due.ts';
-import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPrice } from '../order';
+import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPriceWithoutTax } from '../order';
 
 /** The screens that show an order's price, by their section of labels. */
-export type PriceSection =
+export type PriceLabelSection =
   | 'AUTO_CONFIRM_PAYMENT'
   | 'ORDER_PAYMENT'
   | 'USER_ORDER_DETAILS'
   | 'ORDER_DETAILS';
 
-export interface PriceRow {
+export interface PriceDetailsRow {
   /** The key of a label, or a name that the store chose. */
   title: { label: string } | { name: string };
   couponName?: string;
@@ -23,11 +23,15 @@ const unavailablePrice = ({ unavailablePrice: price = 0, stillInTotal = 0 }: Ord
   roundToCents(price - stillInTotal);
 
 /** Returns the rows of an order's price card. Rows without an amount are left out, except for delivery or pickup. */
-export function createPriceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
+export function createPriceRows(
+  order: Order,
+  section: PriceLabelSection,
+  taxType: string,
+): PriceDetailsRow[] {
   const own = (key: string) => ({ label: `${section}.${key}` });
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
-  const charges: PriceRow[] = [
+  const charges: PriceDetailsRow[] = [
     saving(own('offer_discount'), order.discountOnMrp),
     {
       ...saving(own('coupon_discount'), order.couponDiscount),
@@ -46,18 +50,18 @@ export function createPriceRows(order: Order, section: PriceSection, taxType: st
     { title: { label: 'SHARED.add_ons_price' }, amount: order.totalAddonsPrice },
     { title: { name: taxType }, amount: order.defaultGst && itemsTax(order) },
   ];
-  const unavailable: PriceRow = {
+  const unavailable: PriceDetailsRow = {
     title: { label: 'USER_ORDER_DETAILS.total_unavailable' },
     amount: -unavailablePrice(order),
   };
-  const total = (amount: number): PriceRow => ({
+  const total = (amount: number): PriceDetailsRow => ({
     title: own('total_amount'),
     amount,
     kind: 'total',
   });
 
-  const rows: PriceRow[] = [
-    { title: own('total_mrp'), amount: listPrice(order) },
+  const rows: PriceDetailsRow[] = [
+    { title: own('total_mrp'), amount: listPriceWithoutTax(order) },
     ...charges.filter(hasAmount),
     isStorePickup(order)
       ? { title: own('store_pickup_charges'), amount: order.storePickupObj?.charges }
@@ -67,22 +71,22 @@ export function createPriceRows(order: Order, section: PriceSection, taxType: st
   // At checkout, the wallet's part is shown in a section of its own. Later, it is listed above the amount to pay.
   if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, total(order.totalAmountToPaid)];
   if (section === 'ORDER_PAYMENT')
-    return [...rows, ...fromWallet(order), total(amountAfterWallet(order))];
-  return [...rows, total(order.totalAmountToPaid), ...settled(order, own)];
+    return [...rows, ...createWalletRows(order), total(amountAfterWallet(order))];
+  return [...rows, total(order.totalAmountToPaid), ...createPaymentRows(order, own)];
 }
 
-const named = (name: string | undefined, label: string): PriceRow['title'] =>
+const named = (name: string | undefined, label: string): PriceDetailsRow['title'] =>
   name ? { name } : { label };
 
-const hasAmount = ({ amount }: PriceRow): boolean => Boolean(amount);
+const hasAmount = ({ amount }: PriceDetailsRow): boolean => Boolean(amount);
 
-const saving = (title: PriceRow['title'], amount = 0): PriceRow => ({
+const saving = (title: PriceDetailsRow['title'], amount = 0): PriceDetailsRow => ({
   title,
   amount: -amount,
   kind: 'saving',
 });
 
-function fromWallet(order: Order): PriceRow[] {
+function createWalletRows(order: Order): PriceDetailsRow[] {
   const { walletDeducted, walletAmount = 0, cashbackAmount = 0 } = order;
   if (!walletDeducted) return [];
   return [
@@ -92,11 +96,14 @@ function fromWallet(order: Order): PriceRow[] {
 }
 
 /** Returns the rows below the total, if the order is paid in several ways: each part, and the amount that is left. */
-function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRow[] {
+function createPaymentRows(
+  order: Order,
+  own: (key: string) => PriceDetailsRow['title'],
+): PriceDetailsRow[] {
   const { payment, partialPayment: split } = order;
   const online = split?.status && split.online.completed ? split.online.amount : 0;
-  const parts: PriceRow[] = [
-    ...fromWallet(order),
+  const parts: PriceDetailsRow[] = [
+    ...createWalletRows(order),
     { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
   ].filter(hasAmount);
   // Nobody has to pay the rest of an order that was cancelled, rejected or returned. A transfer may never have arrived.

@@ -59,7 +59,9 @@ it.each([
       ],
     });
     const gateways = TestBed.inject(Gateways);
-    const ways = await (what === 'orders' ? gateways.forOrders() : gateways.forAnything());
+    const ways = await (what === 'orders'
+      ? gateways.findMethodsForOrders()
+      : gateways.forAnything());
     expect(gateways.areOffToday()).toBe(open === 10);
     expect(ways.filter(({ gateway }) => gateway).map(({ choice }) => choice)).toEqual(offered);
   },

@@ -15,7 +15,7 @@ import { RazorpayCheckout } from './razorpay';
 import { StripeCheckout } from './stripe';
 
 /** A payment method without a gateway. */
-export interface StorePaymentMethod extends PaymentMethodRow {
+export interface PaymentMethodWithoutGateway extends PaymentMethodRow {
   choice: 'cash' | 'upiManual' | 'custom';
   gateway?: undefined;
 }
@@ -25,17 +25,17 @@ export interface GatewayPaymentMethod extends PaymentMethodRow {
   settings: GatewaySettings;
 }
 
-export type PaymentMethod = StorePaymentMethod | GatewayPaymentMethod;
+export type PaymentMethod = PaymentMethodWithoutGateway | GatewayPaymentMethod;
 
-export const cashPayment: StorePaymentMethod = {
+export const cashPaymentMethod: PaymentMethodWithoutGateway = {
   choice: 'cash',
   label: 'cash_on_delivery',
   picture: 'cod.png',
 };
 
 /** All payment methods, sorted as customers see them. To add a gateway, add a file beside this one and a line here. */
-const all: (StorePaymentMethod | Type<Gateway>)[] = [
-  cashPayment,
+const all: (PaymentMethodWithoutGateway | Type<Gateway>)[] = [
+  cashPaymentMethod,
   PaytmCheckout,
   { choice: 'upiManual', label: 'upi_manual', picture: 'upi.png' },
   { choice: 'custom', picture: 'online-banking.png' },
@@ -71,10 +71,12 @@ export class Gateways {
   }
 
   /** Returns the payment methods for orders. Those without a gateway aren't allowed for every order: see `waysToPay`. */
-  async forOrders(): Promise<PaymentMethod[]> {
+  async findMethodsForOrders(): Promise<PaymentMethod[]> {
     const [ways] = await Promise.all([
       Promise.all(
-        this.entries.map(async (entry) => ('rows' in entry ? this.waysOf(entry) : [entry])),
+        this.entries.map(async (entry) =>
+          'rows' in entry ? this.findMethodsOfGateway(entry) : [entry],
+        ),
       ),
       this.countStarted(),
     ]);
@@ -94,10 +96,10 @@ export class Gateways {
 
   /** Returns the payment methods for everything else, such as bookings and wallets. */
   async forAnything(): Promise<PaymentMethod[]> {
-    return (await this.forOrders()).filter(({ gateway }) => !gateway?.isForOrdersOnly);
+    return (await this.findMethodsForOrders()).filter(({ gateway }) => !gateway?.isForOrdersOnly);
   }
 
-  private async waysOf(gateway: Gateway): Promise<GatewayPaymentMethod[]> {
+  private async findMethodsOfGateway(gateway: Gateway): Promise<GatewayPaymentMethod[]> {
     const settings = await this.settings.getPaymentGateway(gateway.name);
     return gateway.isOffered(settings) && !settings.missing?.length
       ? gateway.rows.map((row) => ({ ...row, gateway, settings }))
@@ -105,5 +107,5 @@ export class Gateways {
   }
 }
 
-export const isGatewayPayment = (way: PaymentMethod): way is GatewayPaymentMethod =>
+export const isGatewayPaymentMethod = (way: PaymentMethod): way is GatewayPaymentMethod =>
   way.gateway !== undefined;

@@ -10,7 +10,7 @@ export interface PaypalSettings extends GatewaySettings {
 }
 
 /** The callbacks of PayPal's button: for a tap, and for when the customer has approved the payment. */
-export interface PaypalSteps {
+export interface PaypalButtonCallbacks {
   /** Returns the id of PayPal's order. */
   createOrder: () => Promise<string>;
   onApprove: (agreed: { orderID: string }) => Promise<void>;
@@ -18,7 +18,7 @@ export interface PaypalSteps {
 
 /** The parts of PayPal's script that the PayPal modal uses. */
 export interface PaypalClient {
-  Buttons(steps: PaypalSteps): {
+  Buttons(steps: PaypalButtonCallbacks): {
     /** Draws the button into the element that matches `selector`. */
     render(selector: string): Promise<void>;
   };

@@ -14,16 +14,16 @@ export interface StripeSettings extends GatewaySettings {
 
 /** The parts of Stripe's script that the card modal uses. */
 export interface StripeClient {
-  elements(): { create(type: 'card', options: { style: object }): StripeCard };
+  elements(): { create(type: 'card', options: { style: object }): StripeCardField };
   createPaymentMethod(asked: {
     type: 'card';
-    card: StripeCard;
+    card: StripeCardField;
   }): Promise<{ paymentMethod?: { id: string }; error?: Fault }>;
   /** Lets the card's bank ask the customer to confirm the payment. */
   handleNextAction(asked: { clientSecret: string }): Promise<object>;
 }
 
-export interface StripeCard {
+export interface StripeCardField {
   /** Draws the card field into the element that matches `selector`. */
   mount(selector: string): void;
   on(event: 'change', onChange: (change: { error?: Fault }) => void): void;

@@ -7,8 +7,8 @@ import { ParcelCardComponent } from '../parcel-card.component';
 import type { PickDropStatus } from '../pick-drop-order';
 import { PickDropService } from '../pick-drop.service';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
-import { StoredSentencePipe } from '../../core/language/pipes/stored-sentence.pipe';
-import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
+import { TranslateSentencePipe } from '../../core/language/pipes/translate-sentence.pipe';
+import { TranslateWordPipe } from '../../core/language/pipes/translate-word.pipe';
 
 /** Lists the customer's parcels, newest first. */
 @Component({
@@ -18,7 +18,7 @@ import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
       @for (order of orders; track order.id) {
         <app-parcel-card [order]="order">
           <ion-badge class="state" [class]="looks[order.status]">
-            {{ order.status | storedWord | uppercase }}
+            {{ order.status | translateWord | uppercase }}
           </ion-badge>
           <p>
             <b>{{ 'PICK_AND_DROP_HISTORY.amount' | translate }}</b>:
@@ -26,7 +26,8 @@ import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
           </p>
           @if (order.cancelData?.reason; as reason) {
             <p>
-              <b>{{ 'PICK_AND_DROP_HISTORY.reason' | translate }}</b>: {{ reason | storedSentence }}
+              <b>{{ 'PICK_AND_DROP_HISTORY.reason' | translate }}</b>:
+              {{ reason | translateSentence }}
             </p>
           }
         </app-parcel-card>
@@ -39,8 +40,8 @@ import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
   `,
   imports: [
     ShowAmountPipe,
-    StoredSentencePipe,
-    StoredWordPipe,
+    TranslateSentencePipe,
+    TranslateWordPipe,
     IonBadge,
     ParcelCardComponent,
     TranslatePipe,

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import type { WidgetSlide } from '../../page-records/widget';
-import { LinksService } from '../../page-records/links.service';
+import { BannerLinksService } from '../../page-records/banner-links.service';
 
 const shownFor = 5000;
 
@@ -36,7 +36,7 @@ export class BannerSliderComponent {
   });
   protected readonly current = signal(0);
 
-  protected readonly links = inject(LinksService);
+  protected readonly links = inject(BannerLinksService);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private next?: ReturnType<typeof setTimeout>;
 
@@ -45,12 +45,12 @@ export class BannerSliderComponent {
       if (this.banners().length < 2) return;
       // A listener in the template would trigger change detection at every scroll event.
       this.strip().nativeElement.addEventListener('scroll', () => this.moved(), { passive: true });
-      this.rest();
+      this.restartTimer();
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.next));
   }
 
-  private rest(): void {
+  private restartTimer(): void {
     clearTimeout(this.next);
     this.next = setTimeout(() => this.moveOn(), shownFor);
   }
@@ -58,7 +58,7 @@ export class BannerSliderComponent {
   private moveOn(): void {
     const forward = document.dir === 'rtl' ? -1 : 1;
     this.strip().nativeElement.scrollBy({ left: forward * this.slideWidth(), behavior: 'smooth' });
-    this.rest();
+    this.restartTimer();
   }
 
   private slideWidth(): number {
@@ -71,6 +71,6 @@ export class BannerSliderComponent {
     const count = this.banners().length;
     if (position > count - 0.01) strip.scrollTo({ left: 0, behavior: 'instant' });
     this.current.set(Math.round(position) % count);
-    this.rest();
+    this.restartTimer();
   }
 }

@@ -7,7 +7,7 @@ import { RenderedRows } from '../../core/ui/rendered-rows';
 import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import type { StoredImage } from '../../core/forms/image-upload';
 import { ListEndComponent } from '../../core/ui/list-end.component';
-import { LinksService } from '../../page-records/links.service';
+import { BannerLinksService } from '../../page-records/banner-links.service';
 
 /** The fields of a category, subcategory, brand or service that its tile shows. */
 export interface Tile {
@@ -46,7 +46,7 @@ export class CategoryGridComponent {
     return Math.max(0, ...words.map(({ length }) => length));
   });
   private readonly nav = inject(NavController);
-  private readonly links = inject(LinksService);
+  private readonly links = inject(BannerLinksService);
 
   constructor() {
     addIcons({ chevronForward });

@@ -26,7 +26,7 @@ import {
   lockOpenOutline,
   personOutline,
 } from 'ionicons/icons';
-import { hasPageAccess, isOwnCustomer } from '../../../../../common/people.ts';
+import { hasPageAccess, isHandlingOwnPurchase } from '../../../../../common/people.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { AddressComponent } from '../../../addresses/address.component';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
@@ -49,15 +49,15 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { DeliveryDueComponent } from '../../../orders/delivery-due.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
-import { StatusBadgeComponent } from '../../../orders/status-badge.component';
+import { OrderStatusBadgeComponent } from '../../../orders/order-status-badge.component';
 import { Store } from '../../../settings/store.service';
 import { walletBalancesOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
 import { WalletService } from '../../../wallet/wallet.service';
-import { type DeliveryAgent, type User, editableName } from '../../user';
+import { type DeliveryAgent, type User, hidePlaceholderName } from '../../user';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
-import { UserMoneyComponent } from './money.component';
+import { WalletAdjustmentComponent } from './wallet-adjustment.component';
 
 /** Don't rearrange these, because other screens open a section by its index (`activeTabIndex`). */
 const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
@@ -88,10 +88,10 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
     IonToolbar,
     LineNamePipe,
     ListEndComponent,
-    UserMoneyComponent,
+    WalletAdjustmentComponent,
     PageHeaderComponent,
     ShowDatePipe,
-    StatusBadgeComponent,
+    OrderStatusBadgeComponent,
     TranslatePipe,
     WaitingComponent,
     WalletTransactionComponent,
@@ -128,7 +128,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly name = computed(() => {
     const { name, phoneNo } = this.user();
     const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
-    return editableName(name) || phoneNo || deleted || '';
+    return hidePlaceholderName(name) || phoneNo || deleted || '';
   });
 
   /** The store's own question in the sign-up form. The user's record has the answer. */
@@ -157,7 +157,7 @@ export default class AdminAllusersDetailsPage {
   );
   /** Only administrators may change their own balance. */
   protected readonly movesMoney = computed(
-    () => this.managesUsers() && !isOwnCustomer(this.me.person(), this.uid),
+    () => this.managesUsers() && !isHandlingOwnPurchase(this.me.person(), this.uid),
   );
   protected readonly givesAgents = computed(() =>
     hasPageAccess(this.me.person(), 'admin-allusers', 'admin-home'),

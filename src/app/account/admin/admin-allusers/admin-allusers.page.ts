@@ -28,10 +28,10 @@ import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
 import { ImgZoom } from '../../../core/ui/image-modal/img-zoom.directive';
 import { SearchHeaderComponent } from '../../../core/ui/page-header/search-header.component';
-import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
-import { StoreSearch } from '../../../core/data/store-search';
+import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
+import { ServerSearch } from '../../../core/data/server-search';
 import { WaitingRowsComponent } from '../../../core/ui/waiting-rows.component';
-import { type StoredUser, defaultPicture, editableName } from '../../user';
+import { type StoredUser, defaultPicture, hidePlaceholderName } from '../../user';
 import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
@@ -58,7 +58,7 @@ import { PersonActions, assignableRoles } from '../person-actions';
     IonToolbar,
     ListEndComponent,
     SearchHeaderComponent,
-    StoredWordPipe,
+    TranslateWordPipe,
     TranslatePipe,
     WaitingRowsComponent,
   ],
@@ -71,7 +71,7 @@ export default class AdminAllusersPage {
   protected readonly environment = inject(ConfigService).environment;
 
   protected readonly section = signal<keyof UserDirectoryService['lists']>('Users');
-  protected readonly search = new StoreSearch((text) => this.persons.find(text));
+  protected readonly search = new ServerSearch((text) => this.persons.find(text));
   protected readonly totalUsers = this.directory.totalUsers;
   protected readonly list = computed(() => this.directory.lists[this.section()]);
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
@@ -84,7 +84,7 @@ export default class AdminAllusersPage {
 
   protected readonly roles = assignableRoles;
   protected readonly defaultPicture = defaultPicture;
-  protected readonly editableName = editableName;
+  protected readonly hidePlaceholderName = hidePlaceholderName;
 
   constructor() {
     addIcons({ banOutline, chatbubbleOutline, checkmarkCircleOutline, headsetOutline });

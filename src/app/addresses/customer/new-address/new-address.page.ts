@@ -24,7 +24,7 @@ import {
   mapOutline,
 } from 'ionicons/icons';
 import { latinDigits } from '../../../../../common/digits.ts';
-import { accountNumber } from '../../../../../common/phone-number.ts';
+import { parsePhoneNumber } from '../../../../../common/phone-number.ts';
 import { UserService } from '../../../account/user.service';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
@@ -46,7 +46,7 @@ import { AddressBookService } from '../../address-book.service';
 import { AddressLocationService } from '../../address-location.service';
 import { GeocodingService } from '../../geocoding.service';
 import {
-  type AddressRequest,
+  type AddressScreenOrigin,
   type AddressType,
   type SavedAddress,
   type UserAddress,
@@ -54,7 +54,7 @@ import {
 } from '../../user-address';
 
 /** The navigation state from the screens that open this form. */
-interface Opening extends AddressRequest {
+interface Opening extends AddressScreenOrigin {
   addressData?: SavedAddress;
   addressLength?: number;
   type?: AddressType;
@@ -235,23 +235,23 @@ export default class NewAddressPage {
     const address = await this.location.confirm(typed, this.located());
     if (!address) return;
     const isSaved = await this.busy.save(this.unsaved, async () => {
-      address.phoneNo = await this.wholeNumber(address);
+      address.phoneNo = await this.addCountryCode(address);
       await (this.edited()
         ? this.addressBook.editSavedAddress(this.edit(), address, this.type())
         : this.addressBook.saveNewAddress(this.edit(), address, this.type(), this.isForCheckout));
     });
-    if (isSaved) await this.goOn();
+    if (isSaved) await this.leaveForm();
   }
 
   /** Adds the country code, since the delivery agent may call from another country. A number that isn't valid stays as typed. */
-  private async wholeNumber({ country, phoneNo }: UserAddress): Promise<string> {
+  private async addCountryCode({ country, phoneNo }: UserAddress): Promise<string> {
     const dialCode = await this.multiCountries.dialCodeOf(country);
     return (
-      (await accountNumber(phoneNo, dialCode ?? this.environment.defaultCountryCode)) || phoneNo
+      (await parsePhoneNumber(phoneNo, dialCode ?? this.environment.defaultCountryCode)) || phoneNo
     );
   }
 
-  private async goOn(): Promise<void> {
+  private async leaveForm(): Promise<void> {
     const { routeFromCheckoutPage, routeFromSelectAddress } = this.opening;
     if (routeFromSelectAddress) {
       await this.nav.navigateBack(checkoutRouteOf(this.opening));

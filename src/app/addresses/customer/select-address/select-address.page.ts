@@ -19,14 +19,14 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AddressBookService } from '../../address-book.service';
 import { AddressComponent } from '../../address.component';
 import {
-  type AddressRequest,
+  type AddressScreenOrigin,
   type AddressType,
   type SavedAddress,
   checkoutRouteOf,
 } from '../../user-address';
 
 /** The navigation state from the checkouts. */
-interface Opening extends AddressRequest {
+interface Opening extends AddressScreenOrigin {
   type?: AddressType;
 }
 

@@ -27,7 +27,7 @@ import { BookingService } from '../../booking.service';
 import { SeatsService } from '../../seats.service';
 import { ProductUtilsService } from '../../product-utils.service';
 import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.component';
-import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
+import { TranslateDatePipe } from '../../../core/language/pipes/translate-date.pipe';
 
 /** Lets a customer book a service: shows the price, and asks for time and address. */
 @Component({
@@ -40,7 +40,7 @@ import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe'
     }
   `,
   imports: [
-    WrittenDatePipe,
+    TranslateDatePipe,
     FormsModule,
     ImagePreloader,
     IonButton,

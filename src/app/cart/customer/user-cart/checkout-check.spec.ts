@@ -1,14 +1,18 @@
 import { CartLinesService } from '../../cart-lines.service';
-import type { LineInCart } from '../../cart-line';
-import { findCheckoutIssue } from './checkout-check';
+import type { StoredCartLine } from '../../cart-line';
+import { findCheckoutProblem } from './checkout-check';
 
 const limits = { minOrderAmount: 100, maxOrderAmount: 5000 };
 const tea = new CartLinesService().getCartObj({ prodName: 'Tea', prodPrice: 50 }, 'tea', 3);
-const line = (changes: Partial<LineInCart> = {}): LineInCart => ({ ...tea, id: 'tea', ...changes });
+const line = (changes: Partial<StoredCartLine> = {}): StoredCartLine => ({
+  ...tea,
+  id: 'tea',
+  ...changes,
+});
 const plan = (id: string) => line({ id, productId: id, orderType: 'membership' });
 const pack = (weight: string) => ({ weight, variantType: 'variant', price: 50 });
 
-it.each<[string, LineInCart[], number, string | undefined]>([
+it.each<[string, StoredCartLine[], number, string | undefined]>([
   ['no problem', [line()], 150, undefined],
   ['nothing to pay', [line({ status: false })], 0, 'not_enough_order_amount'],
   ['total above the maximum', [line()], 5001, 'max_amount_for_order_place_msg'],
@@ -56,5 +60,5 @@ it.each<[string, LineInCart[], number, string | undefined]>([
     undefined,
   ],
 ])('allows the checkout, or returns why not: %s', (_, lines, total, key) => {
-  expect(findCheckoutIssue(lines, total, limits)?.label.split('.')[1]).toBe(key);
+  expect(findCheckoutProblem(lines, total, limits)?.label.split('.')[1]).toBe(key);
 });

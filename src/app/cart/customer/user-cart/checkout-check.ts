@@ -1,5 +1,10 @@
 import type { Label, LabelKey } from '../../../core/language/label.service';
-import { type LineInCart, type LineProblem, isSameProduct, lineProblem } from '../../cart-line';
+import {
+  type LineProblem,
+  type StoredCartLine,
+  findLineProblem,
+  isSameProduct,
+} from '../../cart-line';
 
 /** The limits for an order's total; 0 means no limit. */
 export interface OrderLimits {
@@ -8,13 +13,13 @@ export interface OrderLimits {
 }
 
 /** The reason why a cart can't be ordered: a label, with the amount or the lines that it mentions. */
-export interface CheckoutIssue {
+export interface CheckoutProblem {
   label: Label;
   amount?: number;
-  lines?: LineInCart[];
+  lines?: StoredCartLine[];
 }
 
-const issue = (key: LabelKey<'USER_CART'>, amount?: number): CheckoutIssue => ({
+const issue = (key: LabelKey<'USER_CART'>, amount?: number): CheckoutProblem => ({
   label: `USER_CART.${key}`,
   amount,
 });
@@ -30,11 +35,11 @@ const labels: Record<LineProblem['reason'], Label> = {
   addOns: 'USER_CART.choose_add_ons_to_continue',
 };
 
-export function findCheckoutIssue(
-  lines: LineInCart[],
+export function findCheckoutProblem(
+  lines: StoredCartLine[],
   total: number,
   { minOrderAmount, maxOrderAmount }: OrderLimits,
-): CheckoutIssue | undefined {
+): CheckoutProblem | undefined {
   if (!total) return issue('not_enough_order_amount');
   if (maxOrderAmount && total > maxOrderAmount) {
     return issue('max_amount_for_order_place_msg', maxOrderAmount);
@@ -45,19 +50,19 @@ export function findCheckoutIssue(
   if (total < minOrderAmount && !isOnlyPlan) {
     return issue('min_amount_for_order_place_msg', minOrderAmount);
   }
-  return findLineIssue(lines);
+  return findLinesWithProblem(lines);
 }
 
 /** Returns the first problem of a line, together with all lines that have the same one. */
-export function findLineIssue(lines: LineInCart[]): CheckoutIssue | undefined {
+export function findLinesWithProblem(lines: StoredCartLine[]): CheckoutProblem | undefined {
   const wrong = lines.map((line) => ({ line, label: lineIssue(line, lines) }));
   const label = wrong.find((one) => one.label)?.label;
   const same = wrong.filter((one) => one.label === label).map(({ line }) => line);
   return label && { label, lines: same };
 }
 
-function lineIssue(line: LineInCart, lines: LineInCart[]): Label | undefined {
-  const problem = lineProblem(line);
+function lineIssue(line: StoredCartLine, lines: StoredCartLine[]): Label | undefined {
+  const problem = findLineProblem(line);
   if (problem) return labels[problem.reason];
   const isTwice = lines.some((other) => other.id !== line.id && isSameProduct(line, other));
   return isTwice ? 'SHARED.remove_ofs_products' : undefined;

@@ -14,7 +14,7 @@ import { RecordEdit } from '../../../core/data/edit';
 import { removedPictureFields } from '../../../core/forms/image-upload';
 import { type LabelKey, LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
-import { RichTextComponent } from '../../../core/forms/rich-text.component';
+import { RichTextEditorComponent } from '../../../core/forms/rich-text-editor.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SinglePictureComponent } from '../../../core/forms/single-picture.component';
@@ -23,7 +23,7 @@ import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
-import { RegionChoiceComponent } from '../../../regions/region-choice.component';
+import { RegionsFieldComponent } from '../../../regions/regions-field.component';
 
 /** Creates a brand, or changes or deletes an existing one. */
 @Component({
@@ -36,8 +36,8 @@ import { RegionChoiceComponent } from '../../../regions/region-choice.component'
     IonList,
     IonListHeader,
     PageHeaderComponent,
-    RegionChoiceComponent,
-    RichTextComponent,
+    RegionsFieldComponent,
+    RichTextEditorComponent,
     SaveBarComponent,
     SinglePictureComponent,
     SwitchFieldComponent,

@@ -15,15 +15,15 @@ import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
-import { TypedListComponent } from '../../../core/forms/typed-list.component';
+import { ListFieldComponent } from '../../../core/forms/list-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
-import type { CatalogPickItem, FilterDefinition, NewFilter } from '../../filter-definition';
+import type { CatalogPickItem, EditedFilter, FilterDefinition } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 
 /** What a filter can be linked to. */
 type Kind = 'categories' | 'brands';
 
-const newFilter: NewFilter = { name: '', values: [], active: true, categories: [], brands: [] };
+const newFilter: EditedFilter = { name: '', values: [], active: true, categories: [], brands: [] };
 
 /** Creates one of the store's own filters, or changes an existing one. */
 @Component({
@@ -39,7 +39,7 @@ const newFilter: NewFilter = { name: '', values: [], active: true, categories: [
     SwitchFieldComponent,
     TextFieldComponent,
     TranslatePipe,
-    TypedListComponent,
+    ListFieldComponent,
   ],
 })
 export default class AddFilterPage {
@@ -60,14 +60,14 @@ export default class AddFilterPage {
   ];
   protected readonly filterData?: FilterDefinition =
     inject(Router).currentNavigation()?.extras.state?.['filterData'];
-  protected readonly filter = signal<NewFilter>(this.filterData ?? newFilter);
+  protected readonly filter = signal<EditedFilter>(this.filterData ?? newFilter);
   private readonly edit = new RecordEdit(this.filterData);
   /** The value that is being typed. */
   protected readonly value = signal('');
 
   private readonly unsaved = confirmBeforeLeaving(() => [this.filter(), this.value()]);
 
-  protected change(fields: Partial<NewFilter>): void {
+  protected change(fields: Partial<EditedFilter>): void {
     this.filter.update((filter) => ({ ...filter, ...fields }));
   }
 

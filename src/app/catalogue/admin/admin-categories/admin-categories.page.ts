@@ -13,7 +13,7 @@ import { SearchHeaderComponent } from '../../../core/ui/page-header/search-heade
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { CategoriesService } from '../../categories.service';
 import type { Category } from '../../category';
-import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
+import { SortableRowsComponent } from '../../../core/ui/sortable-rows.component';
 
 /** Lists all categories in the store's own sort order. */
 @Component({
@@ -23,7 +23,7 @@ import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
     IonButton,
     IonContent,
     IonIcon,
-    OrderedRowsComponent,
+    SortableRowsComponent,
     SearchHeaderComponent,
     TranslatePipe,
   ],

@@ -15,7 +15,7 @@ import { isSoldOut, stockLevels } from '../../../../../common/stock.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { LabelService } from '../../../core/language/label.service';
-import { wholeAmount } from '../../../core/language/money';
+import { toWholeNumber } from '../../../core/language/money';
 import { LiveValue } from '../../../core/data/live-value';
 import { SearchHeaderComponent } from '../../../core/ui/page-header/search-header.component';
 import { Session } from '../../../core/session';
@@ -160,14 +160,14 @@ export default class AdminProductsPage {
       ],
       choices: { add: this.labels.text('ADMIN_PRODUCTS.add') },
       check: ({ copies }) => {
-        if (wholeAmount(copies) > maxCopies)
+        if (toWholeNumber(copies) > maxCopies)
           return this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg');
-        return wholeAmount(copies) > 0
+        return toWholeNumber(copies) > 0
           ? undefined
           : this.labels.text('ADMIN_PRODUCTS.enter_valid_number');
       },
     });
-    if (choice === 'add') await this.addOptions(wholeAmount(values?.['copies']), item);
+    if (choice === 'add') await this.addOptions(toWholeNumber(values?.['copies']), item);
   }
 
   private async addOptions(copies: number, item: ProductEntry): Promise<void> {

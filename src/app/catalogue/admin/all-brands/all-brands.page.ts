@@ -12,7 +12,7 @@ import { SearchHeaderComponent } from '../../../core/ui/page-header/search-heade
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
-import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
+import { SortableRowsComponent } from '../../../core/ui/sortable-rows.component';
 
 /** A live list of all brands in the store's own sort order. */
 @Component({
@@ -22,7 +22,7 @@ import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
     IonButton,
     IonContent,
     IonIcon,
-    OrderedRowsComponent,
+    SortableRowsComponent,
     SearchHeaderComponent,
     TranslatePipe,
   ],

@@ -4,7 +4,7 @@ import type { LabelKey } from '../../../core/language/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
 import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
-import { noteStoredLabel, renameVariants } from './rename-variants';
+import { rememberVariantLabel, renameVariants } from './rename-variants';
 
 /** The initial content of the form. Also fills in what a stored product lacks. */
 export const newProduct = (): Product => ({
@@ -41,7 +41,7 @@ export function toFormValue(product: Product): Product {
     discountedPrice: isPriceList || discountedPrice === prodPrice ? undefined : discountedPrice,
     ...(priceList && {
       priceList: priceList.map((row) => ({
-        ...noteStoredLabel(row),
+        ...rememberVariantLabel(row),
         discountedPrice: row.discountedPrice === row.price ? undefined : row.discountedPrice,
       })),
     }),

@@ -1,5 +1,5 @@
 import type { Product } from '../../product';
-import { noteStoredLabel, renameVariants } from './rename-variants';
+import { rememberVariantLabel, renameVariants } from './rename-variants';
 
 const row = (weight: string, earlierLabels?: string[]) => ({
   weight,
@@ -49,7 +49,7 @@ it.each([
     const stored = shirt('S', 'M');
     const labels = [first, second];
     const priceList = stored.priceList!.map((variant, at) => ({
-      ...noteStoredLabel(variant),
+      ...rememberVariantLabel(variant),
       weight: labels[at]!,
     }));
     const now = shirt(first, second);
@@ -66,7 +66,7 @@ it.each([
 it("doesn't give a renamed variant what belonged to a deleted one, nor its own to a new one", () => {
   const stored = shirt('S', 'M');
   const [, medium] = stored.priceList!;
-  const priceList = [{ ...noteStoredLabel(medium!), weight: 'S' }, row('M')];
+  const priceList = [{ ...rememberVariantLabel(medium!), weight: 'S' }, row('M')];
   const { priceSlabs, variantGroups } = renameVariants({ ...stored, priceList });
   expect(priceSlabs?.variantSlabs).toEqual({ S: [{ qty: [1, 5], price: 2, mrp: 2 }] });
   expect(variantGroups?.groups.map(({ variants }) => variants)).toEqual([[], ['S']]);

@@ -5,7 +5,7 @@ import type { Product } from '../../product';
 const MAX_EARLIER_LABELS = 20;
 
 /** Adds the label that a variant has when the form opens to its earlier ones, so that `renameVariants` recognises the variant. */
-export const noteStoredLabel = (row: PriceListEntry): PriceListEntry => ({
+export const rememberVariantLabel = (row: PriceListEntry): PriceListEntry => ({
   ...row,
   earlierLabels: [...(row.earlierLabels ?? []), row.weight],
 });

@@ -8,7 +8,7 @@ import type { Order, OrderLine } from '../../../orders/order';
 import { Store } from '../../../settings/store.service';
 
 /** The fields of an order that make up its price. */
-export type PricedOrder = Pick<
+export type OrderPriceFields = Pick<
   Order,
   | 'couponDiscount'
   | 'defaultGst'
@@ -37,7 +37,7 @@ export class CheckoutContext {
   readonly store = inject(Store).settings;
   readonly paymentInfo = signal<PaymentSettings | undefined>(undefined);
   /** The server's latest calculation of the order. */
-  readonly offer = signal<OrderPreview<PricedOrder> | undefined>(undefined);
+  readonly offer = signal<OrderPreview<OrderPriceFields> | undefined>(undefined);
 
   /** Whether the order contains nothing but a membership, so nothing is delivered. */
   readonly isOnlyMembership = computed(() =>

@@ -15,7 +15,7 @@ import { PictureRowComponent } from './picture-row.component';
   styles: '.field { margin-top: 10px; } app-picture-row { margin-top: 12px; }',
   imports: [IonIcon, IonTextarea, PictureRowComponent, TranslatePipe],
 })
-export class CommentComponent {
+export class LineCommentFieldComponent {
   readonly attachments = input.required<Attachments>();
   readonly line = input.required<OrderLine>();
   readonly position = input.required<number>();

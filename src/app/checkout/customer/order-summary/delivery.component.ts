@@ -7,8 +7,8 @@ import { isSameDay, toLocalDateString } from '../../../core/language/dates';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import type { DeliveryChoices, DeliveryType } from './delivery';
-import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
-import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
+import { ShowTimeSpanPipe } from '../../../core/language/pipes/show-time-span.pipe';
+import { TranslateDatePipe } from '../../../core/language/pipes/translate-date.pipe';
 
 const labels: Record<DeliveryType, string> = {
   delivery: 'delivery_schedule',
@@ -20,7 +20,7 @@ const labels: Record<DeliveryType, string> = {
 
 /** Lets the customer choose how and when the order comes. */
 @Component({
-  selector: 'app-order-delivery',
+  selector: 'app-checkout-delivery',
   templateUrl: './delivery.component.html',
   styles: `
     :host {
@@ -78,8 +78,8 @@ const labels: Record<DeliveryType, string> = {
     }
   `,
   imports: [
-    ShowSpanPipe,
-    WrittenDatePipe,
+    ShowTimeSpanPipe,
+    TranslateDatePipe,
     IonItem,
     IonRadio,
     IonRadioGroup,
@@ -88,7 +88,7 @@ const labels: Record<DeliveryType, string> = {
     TranslatePipe,
   ],
 })
-export class OrderDeliveryComponent {
+export class CheckoutDeliveryComponent {
   readonly delivery = input.required<DeliveryChoices>();
   /** The delivery charge. */
   readonly charge = input.required<number>();

@@ -117,10 +117,10 @@ it('keeps the chosen day and time slot while time passes, until it is too late',
   choices.choose({ time: evening });
   const shown = () => [choices.selectedDate()?.toDateString(), choices.selectedTime()];
   time.set('2026-12-24T15:00');
-  expect(choices.readTime()).toBe(false);
+  expect(choices.removePastTimes()).toBe(false);
   expect(shown()).toEqual(['Thu Dec 24 2026', evening]);
   time.set('2026-12-24T17:00');
-  expect(choices.readTime()).toBe(true);
+  expect(choices.removePastTimes()).toBe(true);
   expect(shown()).toEqual(['Fri Dec 25 2026', evening]);
 });
 
@@ -128,12 +128,12 @@ it('updates the expected day if the screen stays open for days', async () => {
   const choices = await choicesAt('10:00', { isDeliverySchedule: false });
   expect(choices.orderFields().estimatedDeliveryTime).toBe('Wednesday, December 23');
   time.set('2026-12-25T10:00');
-  expect(choices.readTime()).toBe(true);
+  expect(choices.removePastTimes()).toBe(true);
   expect(choices.orderFields().estimatedDeliveryTime).toBe('Friday, December 25');
   // The screen reads the time when the app comes to the front, but tells the customer only before they order.
-  expect(choices.readTime()).toBe(true);
+  expect(choices.removePastTimes()).toBe(true);
   choices.choose({});
-  expect(choices.readTime()).toBe(false);
+  expect(choices.removePastTimes()).toBe(false);
 });
 
 it.each([

@@ -7,12 +7,12 @@ import type { Totals } from './totals';
 
 /** Shows what the order costs. */
 @Component({
-  selector: 'app-order-totals',
+  selector: 'app-checkout-totals',
   templateUrl: './totals.component.html',
   styles: ':host { display: block; } h2 { margin: 0 0 12px; }',
   imports: [IonSpinner, ShowAmountPipe, TranslatePipe],
 })
-export class OrderTotalsComponent {
+export class CheckoutTotalsComponent {
   readonly totals = input.required<Totals>();
   /** How many lines the order has. */
   readonly count = input.required<number>();

@@ -2,17 +2,17 @@ import { computed, effect, inject, signal, untracked } from '@angular/core';
 import type { NewOrder } from '../../../orders/order';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { OrderService } from '../../../orders/order.service';
-import { itemsTax, listPrice } from '../../../orders/order';
+import { itemsTax, listPriceWithoutTax } from '../../../orders/order';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { CheckoutContext, PricedOrder } from './checkout';
+import type { CheckoutContext, OrderPriceFields } from './checkout';
 import type { DeliveryChoices } from './delivery';
 import type { Discounts } from './discounts';
 
 /** Returns the amounts that differ between two calculations, with the product's name or the amount's label. */
 export function priceDifferences(
-  before: PricedOrder,
-  after: PricedOrder,
+  before: OrderPriceFields,
+  after: OrderPriceFields,
 ): { name?: string; label?: string; from: number; to: number }[] {
   const goods = after.products.flatMap(({ name, pack, price, productId }) => {
     const same = before.products.find(
@@ -20,7 +20,7 @@ export function priceDifferences(
     );
     return same ? [{ name, from: same.price, to: price }] : [];
   });
-  const amounts = (order: PricedOrder) => ({
+  const amounts = (order: OrderPriceFields) => ({
     coupon_discount: order.couponDiscount,
     membership_discount: order.membershipDiscount,
     extra_charge: order.extraChargeOnOrder?.charge ?? 0,
@@ -60,7 +60,7 @@ export class Totals {
   });
 
   readonly itemsTax = itemsTax;
-  readonly listPrice = listPrice;
+  readonly listPriceWithoutTax = listPriceWithoutTax;
 
   private readonly choices = computed<Partial<NewOrder>>(() => {
     const products = this.checkout.products().map((line) => ({ ...line, commentMsg: '' }));
@@ -113,7 +113,10 @@ export class Totals {
     this.asked = asked;
     this.isAsking.set(true);
     const offer = await this.deliverySettings
-      .getOrderPaymentDetails<PricedOrder>({ ...choices, ...(await this.regions.chosenForOrder()) })
+      .getOrderPaymentDetails<OrderPriceFields>({
+        ...choices,
+        ...(await this.regions.chosenForOrder()),
+      })
       .catch(() => undefined);
     // Ignore the response if the customer has changed something meanwhile.
     if (this.asked !== asked) return;

@@ -20,7 +20,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
-import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
 
 /** The checkout for products without a price: sends a quotation request, which is an order without amounts. */
 @Component({
@@ -28,7 +28,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
   templateUrl: './quotation-checkout.page.html',
   styles: 'ion-button { margin: 12px 0 0; }',
   imports: [
-    StoredWordPipe,
+    TranslateWordPipe,
     AddressComponent,
     ImagePreloader,
     IonButton,

@@ -6,7 +6,7 @@ import english from '../../../../assets/i18n/en.json';
 import { LabelService } from '../label.service';
 import { DateAgoPipe } from './date-ago.pipe';
 import { SafeHtmlPipe } from './safe-html.pipe';
-import { StoredSentencePipe } from './stored-sentence.pipe';
+import { TranslateSentencePipe } from './translate-sentence.pipe';
 
 const dateAgo = (moment: number | string | undefined) =>
   TestBed.configureTestingModule({
@@ -78,7 +78,7 @@ it('translates sentences that the app has written, but not what people write', (
   const text = (label: string, values: object) => `${label} ${Object.values(values).join()}`;
   const pipe = TestBed.configureTestingModule({
     providers: [{ provide: LabelService, useValue: { text } }],
-  }).runInInjectionContext(() => new StoredSentencePipe());
+  }).runInInjectionContext(() => new TranslateSentencePipe());
   const shown = [
     fillSentence('priceWish', { quantity: 3, product: 'Tea "Assam" 1.5 kg' }),
     fillSentence('noAgent'),

@@ -1,7 +1,7 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, type SafeHtml } from '@angular/platform-browser';
 import createDOMPurify from 'dompurify';
-import { callLink } from '../../platform/browser';
+import { createPhoneLink } from '../../platform/browser';
 
 // Vendors can write this HTML, and customers see it inside the app's own UI. So only formatting is allowed: no style sheets, form
 // fields or positioning, and no `id`, `name` or `class`.
@@ -43,7 +43,7 @@ purify.addHook('afterSanitizeAttributes', (element) => {
   if (element instanceof HTMLAnchorElement) {
     element.target = '_blank';
     element.rel = 'noopener';
-    if (element.protocol === 'tel:') element.href = callLink(element.href);
+    if (element.protocol === 'tel:') element.href = createPhoneLink(element.href);
   }
 });
 

@@ -1,7 +1,7 @@
 import { roadBetween } from '../../../../../common/google-maps.ts';
 import { loadScript } from '../../network/load-script';
 import type { LatLng } from '../../platform/position';
-import { type MapOptions, type MapView, createMapBubble, startZoom } from './map-view';
+import { type MapOptions, type MapView, createMapBubble, initialMapZoom } from './map-view';
 
 // The parts of Google's script that the app uses.
 interface Place {
@@ -48,7 +48,7 @@ function loadMaps(key: string): Promise<GoogleMaps> {
   return loaded;
 }
 
-export async function openGoogleMap(
+export async function createGoogleMap(
   element: HTMLElement,
   { centre, pinMoved }: MapOptions,
   key: string,
@@ -56,7 +56,7 @@ export async function openGoogleMap(
   const maps = await loadMaps(key);
   const map = new maps.Map(element, {
     center: centre,
-    zoom: startZoom,
+    zoom: initialMapZoom,
     mapTypeId: 'roadmap',
     disableDefaultUI: true,
     scrollwheel: false,

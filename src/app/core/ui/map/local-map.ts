@@ -1,11 +1,11 @@
 import type { Coords, Marker } from 'leaflet';
-import { type MapOptions, type MapView, createMapBubble, startZoom } from './map-view';
+import { type MapOptions, type MapView, createMapBubble, initialMapZoom } from './map-view';
 
 const tileSize = 256;
 const pinSize = 40;
 
 /** Opens a map that needs neither a key nor a network. Places are where they belong, but the streets are made up. */
-export async function openLocalMap(
+export async function createLocalMap(
   element: HTMLElement,
   { centre, names, pinMoved }: MapOptions,
   pinPicture: string,
@@ -16,7 +16,7 @@ export async function openLocalMap(
     scrollWheelZoom: false,
     zoomControl: false,
   });
-  map.setView(centre, startZoom);
+  map.setView(centre, initialMapZoom);
   leaflet.control.scale({ imperial: false }).addTo(map);
   // The buttons are at the bottom, because the bubble above the pin needs the space at the top.
   const [zoomInTitle, zoomOutTitle] = [names.zoomIn, names.zoomOut];
@@ -45,7 +45,7 @@ export async function openLocalMap(
     fit: (places) =>
       void map.fitBounds(leaflet.latLngBounds(places.map(({ lat, lng }) => [lat, lng])), {
         padding: [48, 48],
-        maxZoom: startZoom,
+        maxZoom: initialMapZoom,
       }),
     mark(wanted) {
       marks.clearLayers();

@@ -40,7 +40,7 @@ export interface MapOptions {
   pinMoved: (to: LatLng) => void;
 }
 
-export const startZoom = 15;
+export const initialMapZoom = 15;
 
 /** Returns the content of the bubble above the pin. */
 export function createMapBubble([heading = '', ...lines]: string[]): HTMLElement {

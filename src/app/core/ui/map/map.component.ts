@@ -17,7 +17,7 @@ import { LabelService } from '../../language/label.service';
 import { LogglyLoggerService } from '../../loggly-logger.service';
 import type { LatLng } from '../../platform/position';
 import type { MapMark, MapOptions, MapRoute, MapView, RouteOutcome } from './map-view';
-import { openLocalMap } from './local-map';
+import { createLocalMap } from './local-map';
 
 /** A map that fills the element around it: Google's if the store has a key for it, otherwise a plain one of our own. */
 @Component({
@@ -82,13 +82,13 @@ export class MapComponent {
     const { mapsKey, destinationMarkerUrl } = this.environment;
     if (mapsKey) {
       try {
-        const { openGoogleMap } = await import('./google-map');
-        return await openGoogleMap(this.element, start, mapsKey);
+        const { createGoogleMap } = await import('./google-map');
+        return await createGoogleMap(this.element, start, mapsKey);
       } catch (error) {
         this.logger.log(error, 'map-component:open');
       }
     }
-    return openLocalMap(this.element, start, destinationMarkerUrl);
+    return createLocalMap(this.element, start, destinationMarkerUrl);
   }
 
   private async drawRoute(map: MapView, route: MapRoute): Promise<void> {

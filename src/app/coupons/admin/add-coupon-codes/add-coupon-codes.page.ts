@@ -13,10 +13,10 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import type { ProductEntry } from '../../../catalogue/product';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { formatForRecord, toLocalDateString } from '../../../core/language/dates';
+import { formatDateForRecord, toLocalDateString } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { RecordEdit } from '../../../core/data/edit';
-import { formValues } from '../../../core/forms/form-values';
+import { initialFormValues } from '../../../core/forms/form-values';
 import { FormWarningComponent } from '../../../core/forms/form-warning.component';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { type LabelKey, LabelService } from '../../../core/language/label.service';
@@ -101,7 +101,7 @@ export default class AddCouponCodesPage {
   private readonly store = inject(Store);
 
   protected readonly environment = inject(ConfigService).environment;
-  protected readonly minDate = formatForRecord(this.store.now(), 'YYYY-MM-DD');
+  protected readonly minDate = formatDateForRecord(this.store.now(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
@@ -123,7 +123,7 @@ export default class AddCouponCodesPage {
   private opened(): CouponForm {
     const lastDay = this.store.dayOf(this.editCodeData?.validUpto);
     return {
-      ...formValues(newCoupon, this.editCodeData),
+      ...initialFormValues(newCoupon, this.editCodeData),
       validUpto: lastDay ? toLocalDateString(lastDay) : '',
     };
   }

@@ -34,15 +34,15 @@ import {
   toStoredSlots,
 } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
-import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
+import { ShowTimeSpanPipe } from '../../../core/language/pipes/show-time-span.pipe';
 
 /** The form for a single date: which time slots are open, and how many orders each one takes. */
 @Component({
-  selector: 'app-slots',
+  selector: 'app-day-slots',
   templateUrl: './slots.component.html',
   styles: '.pair { grid-template-columns: 1fr 96px; }',
   imports: [
-    ShowSpanPipe,
+    ShowTimeSpanPipe,
     FormsModule,
     IonButton,
     IonItem,
@@ -57,7 +57,7 @@ import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
     WaitingComponent,
   ],
 })
-export class SlotsComponent {
+export class DaySlotsComponent {
   private readonly busy = inject(Busy);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly injector = inject(Injector);

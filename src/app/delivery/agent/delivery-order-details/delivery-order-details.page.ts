@@ -26,7 +26,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderStepService } from '../../../orders/order-step.service';
 import { DeliveryService } from '../../delivery.service';
-import { HandOverComponent } from './hand-over.component';
+import { ReassignOrderComponent } from './reassign-order.component';
 import { DeliveryOrderHeaderComponent } from './header.component';
 import { DeliveryOrderLinesComponent } from './order-lines.component';
 import { DeliveryProofComponent } from './proof.component';
@@ -36,7 +36,7 @@ import { DeliveryProofComponent } from './proof.component';
   selector: 'app-delivery-order-details',
   templateUrl: './delivery-order-details.page.html',
   imports: [
-    HandOverComponent,
+    ReassignOrderComponent,
     DeliveryOrderHeaderComponent,
     IonButton,
     IonCard,

@@ -20,7 +20,7 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { MapComponent } from '../../../core/ui/map/map.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { dial } from '../../../core/platform/browser';
-import { navigateTo } from '../../../core/platform/maps-app';
+import { openDirections } from '../../../core/platform/maps-app';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -99,7 +99,7 @@ export default class ContactPage {
 
   @logged()
   async openGoogleMaps(address: string): Promise<void> {
-    await navigateTo(address);
+    await openDirections(address);
   }
 
   @logged()

@@ -17,7 +17,7 @@ import { SearchEngineService } from '../../../search/search-engine.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Store } from '../../../settings/store.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
-import { OrderLines } from './lines';
+import { ManualOrderLines } from './lines';
 
 const dayLong = { date: '2020-01-01', time: '2020-01-01' };
 const milk = {
@@ -53,7 +53,10 @@ function subscribe(product: ProductWithId) {
   return createSubscriptionLine(line, createSchedule(product, choices));
 }
 
-function createLines(customer: Signal<StoredUser>, { open }: { open?: object } = {}): OrderLines {
+function createLines(
+  customer: Signal<StoredUser>,
+  { open }: { open?: object } = {},
+): ManualOrderLines {
   const catalogue: Record<string, ProductWithId> = { arch, milk };
   const getProductWithId = async (id: string) => catalogue[id];
   TestBed.configureTestingModule({
@@ -75,7 +78,7 @@ function createLines(customer: Signal<StoredUser>, { open }: { open?: object } =
       { provide: Store, useValue: { zone: () => 'Asia/Kolkata' } },
     ],
   });
-  return TestBed.runInInjectionContext(() => new OrderLines(customer, () => {}));
+  return TestBed.runInInjectionContext(() => new ManualOrderLines(customer, () => {}));
 }
 
 it('restores the products of a quotation, with the prices that the staff have typed', async () => {

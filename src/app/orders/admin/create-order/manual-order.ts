@@ -2,10 +2,10 @@ import { isPlatform } from '@ionic/core/components';
 import type { StoredUser } from '../../../account/user';
 import type { UserAddress } from '../../../addresses/user-address';
 import type { Order } from '../../order';
-import type { OrderLines } from './lines';
+import type { ManualOrderLines } from './lines';
 
 /** What staff have chosen and typed in the form. */
-export interface ManualOrder {
+export interface ManualOrderInput {
   createdAt: Date;
   customer?: StoredUser;
   address: UserAddress;
@@ -13,7 +13,7 @@ export interface ManualOrder {
   billingAddress?: UserAddress;
   customerGstNo: string;
   isQuotation: boolean;
-  amounts: ReturnType<OrderLines['amounts']>;
+  amounts: ReturnType<ManualOrderLines['amounts']>;
 }
 
 /** Returns the order to send. The caller sets `msgId`, and the server adds the order's number. */
@@ -23,7 +23,7 @@ export function createManualOrder({
   isQuotation,
   amounts,
   ...typed
-}: ManualOrder): Order {
+}: ManualOrderInput): Order {
   const { id = '', name = '', phoneNo = '' } = customer ?? {};
   const receiver = { name, phoneNo };
   const address = { ...typed.address, ...receiver };

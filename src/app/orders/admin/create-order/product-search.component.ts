@@ -11,7 +11,7 @@ import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import type { OrderLines } from './lines';
+import type { ManualOrderLines } from './lines';
 
 /** Searches for products, with the customer's prices, and adds them to the order. */
 @Component({
@@ -39,7 +39,7 @@ import type { OrderLines } from './lines';
   ],
 })
 export class ProductSearchComponent {
-  readonly lines = input.required<OrderLines>();
+  readonly lines = input.required<ManualOrderLines>();
   protected readonly search = computed(() => this.lines().search);
 
   /** How long to wait after the last key before searching, in milliseconds. */

@@ -9,8 +9,8 @@ import { MapsApp } from '../../../addresses/maps-app.service';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { type StoredOrder, isStorePickup } from '../../order';
-import { StatusBadgeComponent } from '../../status-badge.component';
-import { StoreQuestionsComponent } from '../../store-questions.component';
+import { OrderStatusBadgeComponent } from '../../order-status-badge.component';
+import { CustomerAnswersComponent } from '../../customer-answers.component';
 
 /** An order's status and customer, and where and when to deliver it. */
 @Component({
@@ -30,8 +30,8 @@ import { StoreQuestionsComponent } from '../../store-questions.component';
     IonCard,
     IonIcon,
     ShowDatePipe,
-    StatusBadgeComponent,
-    StoreQuestionsComponent,
+    OrderStatusBadgeComponent,
+    CustomerAnswersComponent,
     TranslatePipe,
   ],
 })

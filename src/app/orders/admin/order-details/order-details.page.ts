@@ -13,7 +13,7 @@ import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { isUnpricedQuotation } from '../../../../../common/order-steps.ts';
 import { hasPageAccess } from '../../../../../common/people.ts';
-import { needsDelivery } from '../../../../../common/supplied-lines.ts';
+import { needsDelivery } from '../../../../../common/available-lines.ts';
 import { amountOutsideApp } from '../../../../../common/amount-due.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
@@ -33,14 +33,17 @@ import { type OrderStatus, type StoredOrder, hasEndedEarly, isStorePickup } from
 import { OrderRecordsService } from '../../order-records.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { TransferComponent, transferConfirmation } from '../../../payment/transfer.component';
+import {
+  TransferCheckComponent,
+  getTransferQuestion,
+} from '../../../payment/transfer-check.component';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderStepService } from '../../order-step.service';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 import { DeliveryAgentComponent } from './delivery-agent.component';
 import { OrderDeliveryComponent } from './delivery.component';
-import { OrderHistoryComponent } from './history.component';
-import { OrderLinesComponent } from './order-lines.component';
+import { OrderActivityComponent } from './activity.component';
+import { StaffOrderLinesComponent } from './order-lines.component';
 import { OrderPaymentComponent } from './payment.component';
 import { type PieceCounts, withPieceCounts } from './piece-counts';
 import { Refunds } from './refunds';
@@ -64,18 +67,18 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
     DeliveryAgentComponent,
     OrderDeliveryComponent,
     FormsModule,
-    OrderHistoryComponent,
+    OrderActivityComponent,
     IonButton,
     IonCard,
     IonContent,
     IonFooter,
     IonIcon,
     IonTextarea,
-    OrderLinesComponent,
+    StaffOrderLinesComponent,
     PageHeaderComponent,
     OrderPaymentComponent,
     PriceDetailsComponent,
-    TransferComponent,
+    TransferCheckComponent,
     TranslatePipe,
     UploadedDocumentComponent,
     WaitingComponent,
@@ -279,7 +282,7 @@ export default class OrderDetailsPage {
 
   protected async noteTransfer(hasCome: boolean): Promise<void> {
     const order = this.stored.value()!;
-    const question = this.labels.text(transferConfirmation(hasCome, hasEndedEarly(order)));
+    const question = this.labels.text(getTransferQuestion(hasCome, hasEndedEarly(order)));
     const step = hasCome ? 'noteTransfer' : 'noteMissing';
     if (!(await this.steps.isSure(order, step, question))) return;
     await this.busy.while(() => this.status.noteTransfer(order.id, hasCome));

@@ -7,14 +7,14 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { CashToCollectComponent } from '../../cash-to-collect.component';
 import { type StoredOrder, hasEndedEarly } from '../../order';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
-import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
 
 /** How an order is paid, and how much is still due. */
 @Component({
   selector: 'app-order-payment',
   templateUrl: './payment.component.html',
   imports: [
-    StoredWordPipe,
+    TranslateWordPipe,
     CashToCollectComponent,
     TransferProofComponent,
     IonCard,

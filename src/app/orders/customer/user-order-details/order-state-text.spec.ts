@@ -1,5 +1,5 @@
-import { type Order, mustPay } from '../../order';
-import { orderHeading, paymentLines } from './order-state-text';
+import { type Order, mustPayInApp } from '../../order';
+import { describeOrderPayment, orderHeading } from './order-state-text';
 
 const unpaid = { completed: false, mode: null, details: null };
 const cash = { completed: false, mode: 'cash', details: { amount: 80 } };
@@ -11,9 +11,9 @@ const pickup = { storePickupObj: { charges: 0 } };
 function told(more: Partial<Order>): string[] {
   const products = [{ quantity: 1 }];
   const order = { products, totalAmountToPaid: 100, payment: unpaid, ...more } as Order;
-  const [{ label, amount }, ...money] = [orderHeading(order), ...paymentLines(order)];
+  const [{ label, amount }, ...money] = [orderHeading(order), ...describeOrderPayment(order)];
   const word = (text: string) => text.split('.')[1]!;
-  const heading = mustPay(order) ? `${word(label)} ${amount}` : word(label);
+  const heading = mustPayInApp(order) ? `${word(label)} ${amount}` : word(label);
   return [heading, ...money.map((one) => `${word(one.label)} ${one.amount}`)];
 }
 

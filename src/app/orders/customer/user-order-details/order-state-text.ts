@@ -2,13 +2,13 @@ import { isPaymentReceived } from '../../../../../common/payment.ts';
 import { amountOutsideApp, cashDue } from '../../../../../common/amount-due.ts';
 import type { Label } from '../../../core/language/label.service';
 import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
-import { type Order, hasEndedEarly, isStorePickup, mustPay, statusLabel } from '../../order';
+import { type Order, hasEndedEarly, isStorePickup, mustPayInApp, statusLabel } from '../../order';
 
 const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
 
 /** Returns the order's status in a few words, or that the order waits for the customer's payment. */
 export function orderHeading(order: Order): LabelledAmount {
-  const label = mustPay(order) && order.status !== 'Dispatched' ? toPay : stateOf(order);
+  const label = mustPayInApp(order) && order.status !== 'Dispatched' ? toPay : stateOf(order);
   return { label, amount: cashDue(order) };
 }
 
@@ -28,11 +28,11 @@ function stateOf(order: Order): Label {
 export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
 
 /** Returns what was paid, is due or was refunded, with the amounts. Leaves out what the heading already says. */
-export function paymentLines(order: Order): LabelledAmount[] {
+export function describeOrderPayment(order: Order): LabelledAmount[] {
   const { heldBack, payment } = order;
   const amount = amountOutsideApp(order);
   const told = paymentNotes(order, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
-  if (mustPay(order) && order.status === 'Dispatched')
+  if (mustPayInApp(order) && order.status === 'Dispatched')
     told.push({ label: toPay, amount: cashDue(order) });
   if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
     told.push({ label: cashLabel(order), amount });

@@ -32,8 +32,8 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { OrderRating, StoredOrder } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderStepService } from '../../order-step.service';
-import { OrderStateComponent } from './order-state-text.component';
-import { OrderLinesComponent } from './order-lines.component';
+import { OrderOverviewComponent } from './order-overview.component';
+import { CustomerOrderLinesComponent } from './order-lines.component';
 import { OrderProgressComponent } from './progress.component';
 import { OrderTotalsComponent } from './totals.component';
 
@@ -48,8 +48,8 @@ import { OrderTotalsComponent } from './totals.component';
     IonIcon,
     IonRefresher,
     IonRefresherContent,
-    OrderStateComponent,
-    OrderLinesComponent,
+    OrderOverviewComponent,
+    CustomerOrderLinesComponent,
     PageHeaderComponent,
     OrderProgressComponent,
     OrderTotalsComponent,

@@ -9,7 +9,7 @@ import { callOutline } from 'ionicons/icons';
 import { roadKm } from '../../../../../common/places.ts';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { defaultPicture } from '../../../account/user';
-import { CallLinkPipe } from '../../../core/language/pipes/call-link.pipe';
+import { PhoneLinkPipe } from '../../../core/language/pipes/phone-link.pipe';
 import { LiveValue } from '../../../core/data/live-value';
 import { MapComponent } from '../../../core/ui/map/map.component';
 import { routeParam } from '../../../core/navigation/route-param';
@@ -20,7 +20,7 @@ import { AgentLocationService } from '../../../delivery/agent-location.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import {
   type StoredOrder,
-  hasSchedule,
+  hasDeliveryTime,
   isBeingDelivered,
   openStatuses,
   statusLabel,
@@ -54,7 +54,7 @@ const cityPace = 20;
     }
   `,
   imports: [
-    CallLinkPipe,
+    PhoneLinkPipe,
     DeliveryScheduleComponent,
     IonButton,
     IonContent,
@@ -109,7 +109,7 @@ export default class LocationMapPage {
   });
 
   protected readonly defaultPicture = defaultPicture;
-  protected readonly hasSchedule = hasSchedule;
+  protected readonly hasDeliveryTime = hasDeliveryTime;
 
   constructor() {
     addIcons({ callOutline });

@@ -20,13 +20,13 @@ function transferToFixedLength(this: ArrayBuffer, length: number): ArrayBuffer {
   return this.slice(0, length);
 }
 
-function lend(owner: object, functions: object): void {
+function addMissingFunctions(owner: object, functions: object): void {
   for (const [name, value] of Object.entries(functions))
     if (!(name in owner)) Object.defineProperty(owner, name, { value });
 }
 
-lend(Promise, { withResolvers });
-lend(AbortSignal, { any });
-lend(ArrayBuffer.prototype, { transferToFixedLength });
+addMissingFunctions(Promise, { withResolvers });
+addMissingFunctions(AbortSignal, { any });
+addMissingFunctions(ArrayBuffer.prototype, { transferToFixedLength });
 
 export {};

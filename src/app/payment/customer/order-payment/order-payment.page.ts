@@ -17,16 +17,16 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { notPayableReason } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
-import { DeliveryChoice } from '../../delivery-time/delivery-choice';
+import { DeliveryTimeChoice } from '../../delivery-time/delivery-time-choice';
 import { DeliveryTimeComponent } from '../../delivery-time/delivery-time.component';
-import { FoldedPriceComponent } from '../../folded-price.component';
+import { CollapsiblePriceComponent } from '../../collapsible-price.component';
 import type { PaymentMethod } from '../../gateways/gateways';
 import { OrderPaymentService } from '../../order-payment.service';
 import { PhonePaymentsService } from '../../phone-payments.service';
 import { type PayableOrder, orderDocumentId } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
-import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
+import { PaymentOptionsComponent } from '../../payment-ways/payment-options.component';
 
 /** Screen where customers pay an order that the store has confirmed. */
 @Component({
@@ -34,13 +34,13 @@ import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component'
   templateUrl: './order-payment.page.html',
   imports: [
     DeliveryTimeComponent,
-    FoldedPriceComponent,
+    CollapsiblePriceComponent,
     IonCard,
     IonContent,
     IonSpinner,
     PageHeaderComponent,
     PaymentTitlePipe,
-    PaymentWaysComponent,
+    PaymentOptionsComponent,
     SaveBarComponent,
     TranslatePipe,
     WaitingComponent,
@@ -62,7 +62,7 @@ export default class OrderPaymentPage {
 
   protected readonly showLoader = signal(true);
   protected readonly amounts = new PaymentAmounts();
-  protected readonly deliveryChoice = new DeliveryChoice(this.amounts.order);
+  protected readonly deliveryChoice = new DeliveryTimeChoice(this.amounts.order);
   protected readonly orderData = computed(() => {
     const order = this.amounts.order();
     if (!order) return undefined;

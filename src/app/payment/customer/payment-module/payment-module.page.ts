@@ -9,16 +9,16 @@ import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { Session } from '../../../core/session';
 import type { PaymentMethod } from '../../gateways/gateways';
-import { type AmountDue, PaymentAmounts } from '../../payment-amounts';
+import { type PayableFields, PaymentAmounts } from '../../payment-amounts';
 import { PhonePaymentsService } from '../../phone-payments.service';
 import type { ChosenPayment, PaymentModalData, PaymentResult } from '../../payment-record';
 import type {
-  CustomOption,
   CustomPaymentDetails,
-  UpiManual,
+  CustomPaymentSettings,
+  ManualUpiSettings,
 } from '../../../settings/payment-settings';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
-import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
+import { PaymentOptionsComponent } from '../../payment-ways/payment-options.component';
 import { PaymentService } from '../../payment.service';
 
 /** Screen where customers pay for something other than an order, such as a booking. */
@@ -29,7 +29,7 @@ import { PaymentService } from '../../payment.service';
     IonContent,
     ModalHeaderComponent,
     PaymentTitlePipe,
-    PaymentWaysComponent,
+    PaymentOptionsComponent,
     SaveBarComponent,
     TranslatePipe,
   ],
@@ -52,7 +52,7 @@ export default class PaymentModulePage {
     () => this.closeModal(),
   );
   protected readonly showLoader = signal(true);
-  protected readonly amounts = new PaymentAmounts<AmountDue>(false);
+  protected readonly amounts = new PaymentAmounts<PayableFields>(false);
 
   async ionViewDidEnter(): Promise<void> {
     this.conflicts.start();
@@ -114,7 +114,7 @@ export default class PaymentModulePage {
   }
 
   private async openUpiManualModal(
-    upiManual: UpiManual & { successRoute: string },
+    upiManual: ManualUpiSettings & { successRoute: string },
     amount: number,
   ): Promise<string | undefined> {
     const page = import('../upi-manual-payment/upi-manual-payment.page');
@@ -123,7 +123,7 @@ export default class PaymentModulePage {
   }
 
   private async openCustomOptionModal(
-    customOption: CustomOption & { successRoute: string },
+    customOption: CustomPaymentSettings & { successRoute: string },
     amount: number,
   ): Promise<CustomPaymentDetails | undefined> {
     const page = import('../custom-payment-option/custom-payment-option.page');

@@ -3,15 +3,15 @@ import { ModalController } from '../../../core/dialogs/overlay-controllers';
 import { UserFacingError } from '../../../core/dialogs/user-facing-error';
 import { LabelService } from '../../../core/language/label.service';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
-import { PaypalCheckout, type PaypalSteps } from '../../gateways/paypal';
+import { type PaypalButtonCallbacks, PaypalCheckout } from '../../gateways/paypal';
 import PaypalPage from './paypal.page';
 
 it.each([
   [new UserFacingError('Mangoes are sold out.'), 'Mangoes are sold out.'],
   [new Error('unavailable'), 'SHARED.some_issue_msg'],
 ])("says why an order can't be placed before PayPal opens: %s", async (error, fault) => {
-  let steps: PaypalSteps | undefined;
-  const Buttons = (given: PaypalSteps) => ((steps = given), { render: async () => {} });
+  let steps: PaypalButtonCallbacks | undefined;
+  const Buttons = (given: PaypalButtonCallbacks) => ((steps = given), { render: async () => {} });
   TestBed.configureTestingModule({
     providers: [
       { provide: LabelService, useValue: { text: String } },

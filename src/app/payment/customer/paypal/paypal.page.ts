@@ -8,7 +8,11 @@ import { LabelService } from '../../../core/language/label.service';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import type { GatewayForm } from '../../gateways/gateway';
-import { PaypalCheckout, type PaypalSettings, type PaypalSteps } from '../../gateways/paypal';
+import {
+  type PaypalButtonCallbacks,
+  PaypalCheckout,
+  type PaypalSettings,
+} from '../../gateways/paypal';
 
 /** Dialog where customers pay an order with PayPal. */
 @Component({
@@ -32,7 +36,7 @@ export default class PaypalPage {
   async ionViewDidEnter(): Promise<void> {
     try {
       const paypal = await this.checkout.load(this.form().settings.client_id ?? '');
-      const steps: PaypalSteps = {
+      const steps: PaypalButtonCallbacks = {
         createOrder: () => this.createOrder(),
         onApprove: ({ orderID }) => {
           this.agreed.set(orderID);

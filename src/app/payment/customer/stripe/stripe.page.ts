@@ -9,7 +9,7 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import type { GatewayForm } from '../../gateways/gateway';
 import {
-  type StripeCard,
+  type StripeCardField,
   StripeCheckout,
   type StripeClient,
   type StripeSettings,
@@ -57,7 +57,7 @@ export default class StripePage {
   private readonly labels = inject(LabelService);
   private readonly logger = inject(LogglyLoggerService);
 
-  protected readonly card = signal<StripeCard | undefined>(undefined);
+  protected readonly card = signal<StripeCardField | undefined>(undefined);
   protected readonly fault = signal('');
   protected readonly isPaying = signal(false);
   private client?: StripeClient;

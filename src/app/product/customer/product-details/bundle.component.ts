@@ -10,8 +10,8 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { LabelService } from '../../../core/language/label.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import {
-  CardActions,
   type CardProduct,
+  ProductCardActions,
   checkPdtStock,
   needsOwnScreen,
   showPriceBasedOnType,
@@ -56,7 +56,7 @@ export class ProductBundleComponent {
   /** The chosen products, in the order of choice. */
   readonly selected = model.required<CardProduct[]>();
 
-  protected readonly cards = inject(CardActions);
+  protected readonly cards = inject(ProductCardActions);
   private readonly display = inject(ProductDisplayService);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);

@@ -9,13 +9,13 @@ import type { Product } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { placeholderImage } from '../../../core/forms/image-upload';
-import { openOutside } from '../../../core/platform/browser';
+import { openOutsideApp } from '../../../core/platform/browser';
 import { type CardProduct, getPriceListWeight } from '../../../product-cards/card-actions';
 import { ProductBundleComponent } from './bundle.component';
 import type { ProductChoices } from './choices';
-import type { ProductOrdering } from './ordering';
+import type { ProductPurchase } from './purchase';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
-import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
+import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
 
 /** Lets the customer choose an option (such as a colour), a variant and products of the bundle. */
 @Component({
@@ -23,7 +23,7 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
   templateUrl: './choices.component.html',
   styleUrl: './choices.component.scss',
   imports: [
-    StoredWordPipe,
+    TranslateWordPipe,
     ProductBundleComponent,
     IonButton,
     IonIcon,
@@ -37,7 +37,7 @@ export class ProductDetailsChoicesComponent {
   /** Id of the option that is shown; empty for the main product. */
   readonly oid = input.required<string>();
   readonly choices = input.required<ProductChoices>();
-  readonly ordering = input.required<ProductOrdering>();
+  readonly ordering = input.required<ProductPurchase>();
   readonly dealTime = input.required<string>();
   readonly showProductPrices = input.required<boolean>();
   /** Emits the id of the chosen option; empty for the main product. */
@@ -82,7 +82,7 @@ export class ProductDetailsChoicesComponent {
 
   protected onClickLinkBtn(): void {
     const { type, value = '' } = this.product().additionalInfo?.link ?? {};
-    if (type === 'link') void openOutside(value).catch(() => undefined);
+    if (type === 'link') void openOutsideApp(value).catch(() => undefined);
     if (type === 'form') {
       const page = import('../../../widgets/customer/form-modal/form-modal.page');
       void this.dialogs.open(page, { formId: value });

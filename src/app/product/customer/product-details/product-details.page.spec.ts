@@ -18,7 +18,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { SharedNewService } from '../../../core/shared-new.service';
 import { SharingService } from '../../../core/sharing.service';
 import { WidgetRecordsService } from '../../../page-records/widget-records.service';
-import { CardActions } from '../../../product-cards/card-actions';
+import { ProductCardActions } from '../../../product-cards/card-actions';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import { SearchEngineService } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
@@ -32,7 +32,7 @@ const unused = [
   BookingService,
   Busy,
   BuyNowService,
-  CardActions,
+  ProductCardActions,
   CartLinesService,
   Database,
   Dialogs,

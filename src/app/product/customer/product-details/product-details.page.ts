@@ -27,7 +27,7 @@ import { Session, storedUserSubRole } from '../../../core/session';
 import { SharedNewService } from '../../../core/shared-new.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { CardActions, type CardProduct } from '../../../product-cards/card-actions';
+import { type CardProduct, ProductCardActions } from '../../../product-cards/card-actions';
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import type { ProductClick } from '../../../product-cards/feature-products/feature-products.component';
 import { SearchEngineService } from '../../../search/search-engine.service';
@@ -38,7 +38,7 @@ import { RatingService } from '../../rating.service';
 import { ProductBottomComponent } from './bottom.component';
 import { ProductChoices } from './choices';
 import { ProductDetailsChoicesComponent } from './choices.component';
-import { ProductOrdering } from './ordering';
+import { ProductPurchase } from './purchase';
 import { ProductSharing } from './sharing';
 import { ProductTopComponent } from './top.component';
 
@@ -63,7 +63,7 @@ import { ProductTopComponent } from './top.component';
   ],
 })
 export default class ProductDetailsPage {
-  protected readonly cards = inject(CardActions);
+  protected readonly cards = inject(ProductCardActions);
   private readonly busy = inject(Busy);
   private readonly environment = inject(ConfigService).environment;
   private readonly deals = inject(DealClock);
@@ -105,7 +105,7 @@ export default class ProductDetailsPage {
   );
 
   protected readonly choices = new ProductChoices(this.data);
-  protected readonly ordering = new ProductOrdering(
+  protected readonly purchase = new ProductPurchase(
     this.data,
     this.choices,
     computed(() => !this.isOffSale() && this.showProductPrices()),
@@ -129,7 +129,7 @@ export default class ProductDetailsPage {
   async ionViewWillEnter(): Promise<void> {
     this.showProductPrices.set(await this.sharedNew.showPrices());
     void this.open();
-    void this.ordering.subSettings.load();
+    void this.purchase.subSettings.load();
     this.regionId.set((await this.display.checkRegionIdForApi()).regionId);
   }
 
@@ -210,7 +210,7 @@ export default class ProductDetailsPage {
       dealActive && findRunningDeal(deal, this.session.uid(), new Date(), this.store.zone());
     const dealTime = (running && running.dealTime) || '';
     const hasEnded = this.dealTime() && !dealTime;
-    this.dealTime.set(spelledOut(dealTime));
+    this.dealTime.set(formatCountdown(dealTime));
     clearTimeout(this.nextSecond);
     if (dealTime) this.nextSecond = setTimeout(() => this.countdown(), 1000);
     else if (hasEnded) this.deals.check();
@@ -242,7 +242,7 @@ export default class ProductDetailsPage {
 }
 
 /** Converts "52:07:09" to "2d 04h 07m", and "5:07:09" to "05h 07m 09s". */
-function spelledOut(time: string): string {
+function formatCountdown(time: string): string {
   if (!time) return '';
   const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number);
   const days = Math.floor(hours / 24);

@@ -71,7 +71,7 @@ export class ProductSharing {
       return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.product_sharing_error'));
     const store = this.store.name();
     await this.sharing.socialShare(
-      `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.goods(shown, store)}\n`,
+      `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.describeProduct(shown, store)}\n`,
       this.labels.text('PRODUCT_DETAILS.check_this_out', { store }),
       getProductImgShareUrl(shown.product),
       dynamicLink,
@@ -80,7 +80,7 @@ export class ProductSharing {
   }
 
   /** Returns a sentence about the product, with its price if the customer may see prices. */
-  private goods({ product, row, hasPrice }: Shared, store: string): string {
+  private describeProduct({ product, row, hasPrice }: Shared, store: string): string {
     const { discountedPrice = 0 } = row ?? product;
     const price = row ? 'starting_from' : 'at';
     return this.labels.text(

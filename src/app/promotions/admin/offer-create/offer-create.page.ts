@@ -16,7 +16,7 @@ import { type LabelKey, LabelService } from '../../../core/language/label.servic
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
-import { RichTextComponent } from '../../../core/forms/rich-text.component';
+import { RichTextEditorComponent } from '../../../core/forms/rich-text-editor.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
@@ -40,7 +40,7 @@ const imagesAtOnce = 3;
     IonListHeader,
     PageHeaderComponent,
     PictureTileComponent,
-    RichTextComponent,
+    RichTextEditorComponent,
     SaveBarComponent,
     TextFieldComponent,
     TranslatePipe,

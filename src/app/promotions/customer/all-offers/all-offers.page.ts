@@ -7,7 +7,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { BannerSliderComponent } from '../../../widgets/banner-slider/banner-slider.component';
-import { LinksService } from '../../../page-records/links.service';
+import { BannerLinksService } from '../../../page-records/banner-links.service';
 import { noLink } from '../../../page-records/banner-link';
 import { ReferralService } from '../../../referral/referral.service';
 import type { Offer } from '../../offer';
@@ -42,7 +42,7 @@ import { OfferService } from '../../offer.service';
   ],
 })
 export default class AllOffersPage {
-  private readonly links = inject(LinksService);
+  private readonly links = inject(BannerLinksService);
   private readonly referrals = inject(ReferralService);
 
   protected readonly allOffers = inject(OfferService).getOffers();

@@ -6,14 +6,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { latinDigits } from '../../../../../common/digits.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { RecordEdit } from '../../../core/data/edit';
-import { formValues } from '../../../core/forms/form-values';
+import { initialFormValues } from '../../../core/forms/form-values';
 import { LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
-import { TypedListComponent } from '../../../core/forms/typed-list.component';
+import { ListFieldComponent } from '../../../core/forms/list-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { MultiRegionService } from '../../multi-region.service';
 import type { EditedRegion, Region, StoredRegion } from '../../region';
@@ -32,7 +32,7 @@ const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
     SwitchFieldComponent,
     TextFieldComponent,
     TranslatePipe,
-    TypedListComponent,
+    ListFieldComponent,
   ],
 })
 export default class AddRegionPage {
@@ -43,7 +43,7 @@ export default class AddRegionPage {
 
   private readonly opened: StoredRegion | undefined =
     inject(Router).currentNavigation()?.extras.state?.['regionData'];
-  protected readonly region = signal(formValues(newRegion, this.opened));
+  protected readonly region = signal(initialFormValues(newRegion, this.opened));
   private edit = new RecordEdit<Region>(this.opened && { ...this.region(), id: this.opened.id });
   protected readonly pincode = signal('');
 

@@ -56,7 +56,7 @@ export default class AllRegionsPage {
   protected readonly isMultiRegionActive = new FeatureSwitch(
     async () => (await this.service.getActiveStatus()).active === true,
     (active) => this.service.toggleMultiRegionActive(active),
-    { mayTurnOn: () => this.mayHideGoods() },
+    { mayTurnOn: () => this.confirmHiddenProducts() },
   );
   protected readonly list = new AsyncValue(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
@@ -79,7 +79,7 @@ export default class AllRegionsPage {
    * Returns whether regions can be turned on. Asks for confirmation if categories or brands have no region yet, because customers
    * would no longer see them.
    */
-  private async mayHideGoods(): Promise<boolean> {
+  private async confirmHiddenProducts(): Promise<boolean> {
     const unseen = await this.busy.answer(() => this.service.countWithoutRegion());
     if (!unseen) return false;
     if (unseen.categories + unseen.brands === 0) return true;

@@ -33,7 +33,7 @@ import {
   serviceBanner,
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
-import { ShowSpanPipe } from '../../../core/language/pipes/show-span.pipe';
+import { ShowTimeSpanPipe } from '../../../core/language/pipes/show-time-span.pipe';
 import { Store } from '../../../settings/store.service';
 
 /** The maximum number of pictures in one request. */
@@ -45,7 +45,7 @@ const maxImages = 10;
   templateUrl: './service-response.page.html',
   styleUrl: './service-response.page.scss',
   imports: [
-    ShowSpanPipe,
+    ShowTimeSpanPipe,
     FormsModule,
     ImagePreloader,
     IonButton,

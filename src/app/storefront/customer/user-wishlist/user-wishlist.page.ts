@@ -8,7 +8,7 @@ import {
   updatePricesWithDeals,
 } from '../../../catalogue/product-display.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
-import { PartedList } from '../../../core/data/parted-list';
+import { LazyList } from '../../../core/data/lazy-list';
 import type { ListPart } from '../../../core/data/list-part';
 import { Session } from '../../../core/session';
 import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
@@ -43,7 +43,7 @@ export default class UserWishlistPage {
   private readonly wishlist = inject(WishlistService);
 
   /** Empty for guests. When the customer returns, as many products are loaded as before, so that the scroll position is kept. */
-  protected readonly list: PartedList<CardProduct> = new PartedList(async () => {
+  protected readonly list: LazyList<CardProduct> = new LazyList(async () => {
     if (!this.session.uid()) return { found: [] };
     const shown = this.list.value()?.length ?? 0;
     return this.priced(await this.wishlist.getWishlistProducts(Math.max(shown, pageSize)));

@@ -14,9 +14,9 @@ import { ConfigService } from '../../../core/config.service';
 import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
-import { formValues } from '../../../core/forms/form-values';
+import { initialFormValues } from '../../../core/forms/form-values';
 import { FormWarningComponent } from '../../../core/forms/form-warning.component';
-import { maximumFault } from '../../../core/forms/maximum-fault';
+import { findRangeFault } from '../../../core/forms/range-fault';
 import { LabelService } from '../../../core/language/label.service';
 import { showAmount } from '../../../core/language/money';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
@@ -25,7 +25,7 @@ import { SettingsForm } from '../../../core/forms/settings-form';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { PaymentCheck } from '../../../payment/payment-check';
+import { PaymentSetupCheck } from '../../../payment/payment-setup-check';
 import { SubscriptionPauseService } from '../../pause.service';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
@@ -96,10 +96,10 @@ export default class ProductSubscriptionsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly settings = new SettingsForm(async () =>
-    formValues(noSettings, await this.service.getSettings()),
+    initialFormValues(noSettings, await this.service.getSettings()),
   );
-  protected readonly payments = new PaymentCheck();
-  protected readonly maximumFault = maximumFault;
+  protected readonly payments = new PaymentSetupCheck();
+  protected readonly findRangeFault = findRangeFault;
   protected readonly subscriptions = this.service.getSubscriptions();
   protected readonly drawn = new RenderedRows(() => this.subscriptions.value() ?? [], 8);
 

@@ -16,7 +16,7 @@ import { effectiveSettings } from '../../../../../common/settings.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type LabelKey, LabelService } from '../../../core/language/label.service';
-import { parseTypedNumber, showAmount, wholeAmount } from '../../../core/language/money';
+import { parseTypedNumber, showAmount, toWholeNumber } from '../../../core/language/money';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
@@ -126,7 +126,7 @@ export default class WalletSettingsPage {
       amount: 'enter_amount',
     });
     if (!typed) return;
-    const amount = wholeAmount(typed.amount);
+    const amount = toWholeNumber(typed.amount);
     const count = await this.busy.answer(() => this.wallets.countCustomers());
     if (count === undefined) return;
     const question = this.labels.text('WALLET_SETTINGS.add_money_sure_alert_msg', {
@@ -151,7 +151,7 @@ export default class WalletSettingsPage {
         perUser: 'no_of_times_it_issued_to_a_user',
       },
       ({ cashback, orderAmnt }) =>
-        wholeAmount(cashback) > wholeAmount(orderAmnt) ? 'cashback_above_order' : undefined,
+        toWholeNumber(cashback) > toWholeNumber(orderAmnt) ? 'cashback_above_order' : undefined,
     );
     if (!typed) return;
     const add = () => this.wallets.addNewCashback(typed);
@@ -215,4 +215,4 @@ const parsed = <Name extends string>(typed: Record<Name, string>): Record<Name, 
     Object.entries<string>(typed).map(([name, text]) => [name, parseTypedNumber(text)]),
   ) as Record<Name, string>;
 
-const isPositive = (typed: string): boolean => wholeAmount(typed) > 0;
+const isPositive = (typed: string): boolean => toWholeNumber(typed) > 0;

@@ -1,0 +1,56 @@
+interface Ordered<Line> {
+  products: Line[];
+  unavailable?: Record<number, number>;
+}
+
+/** Returns an order's lines without the unavailable units. The quantity of a line may be 0. */
+export const withoutUnavailableUnits = <Line extends { quantity: number }>({
+  products,
+  unavailable = {},
+}: Ordered<Line>): Line[] =>
+  products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
+
+/** Returns the lines that the store can supply, with the quantities that are left. */
+export const availableLines = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
+  withoutUnavailableUnits(order).filter(({ quantity }) => quantity > 0);
+
+/** Whether a line is a subscription or a membership. */
+export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>
+  ['subscription', 'membership'].includes(orderType);
+
+/** Whether the server has created this order for a single delivery of a subscription. */
+export const isSubscriptionDelivery = (order: { orderType?: string }): boolean =>
+  order.orderType === 'subscription';
+
+/** Whether a line is packed with this order. Subscriptions aren't: each of their deliveries is an order of its own. */
+export const isPackedWithOrder = (
+  order: { orderType?: string },
+  line: { orderType?: string },
+): boolean => isSubscriptionDelivery(order) || !isSubscriptionOrMembership(line);
+
+/** Whether the customer collects the order at the store. */
+export const isStorePickup = ({
+  storePickupObj,
+}: {
+  storePickupObj?: { charges?: number };
+}): boolean => storePickupObj?.charges !== undefined;
+
+interface Sent<Line = { orderType?: string }> {
+  orderType?: string;
+  products: Line[];
+  payment?: { mode?: string | null };
+}
+
+/** Whether the order has any products to pack. */
+export const hasGoodsToPack = (order: Sent): boolean =>
+  order.products.some((line) => isPackedWithOrder(order, line));
+
+/** Whether somebody has to go to the customer: to deliver products, or to collect the cash for a subscription. */
+export const needsDelivery = (order: Sent): boolean =>
+  hasGoodsToPack(order) || order.payment?.mode === 'cash';
+
+/** Returns the lines that the agent goes to the customer for. */
+export function linesToDeliver<Line extends { orderType?: string }>(order: Sent<Line>): Line[] {
+  const packed = order.products.filter((line) => isPackedWithOrder(order, line));
+  return packed.length > 0 || !needsDelivery(order) ? packed : order.products;
+}

@@ -1,0 +1,160 @@
+import { type Signal, computed, inject, linkedSignal } from '@angular/core';
+import { isSameSpan, toLocalTime } from '../../../../common/clock.ts';
+import {
+  canChooseDeliveryTime,
+  isDeliveryTimeOver,
+  mustChooseDeliveryTime,
+} from '../../../../common/delivery-times.ts';
+import { hasNothingReserved } from '../../../../common/order-status.ts';
+import { AsyncValue } from '../../core/data/async-value';
+import { timeSlotDayId, toDate, toLocalDateString } from '../../core/language/dates';
+import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
+import type { DeliveryChoiceRules, TimeSchedule } from '../../delivery/delivery-settings';
+import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
+import { isStorePickup } from '../../orders/order';
+import { Store } from '../../settings/store.service';
+import type { PayableOrder } from '../payable-order';
+
+/** The customer's choice of a delivery time. Starts with the time chosen at checkout. */
+export class DeliveryTimeChoice {
+  private readonly service = inject(DeliverySettingsService);
+  private readonly store = inject(Store);
+  private readonly rules = new AsyncValue(async () => {
+    const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
+    const limits = canChooseDeliveryTime(settings)
+      ? await this.service.getManageSlots([settings])
+      : [];
+    return { settings, limits };
+  });
+  private readonly settings = computed<DeliveryChoiceRules>(
+    () => this.rules.value()?.settings ?? {},
+  );
+  private readonly days = computed(() =>
+    availableDeliveryDays(this.settings(), this.store.now(), this.rules.value()?.limits, {
+      day: this.isReserved() ? this.earlierDay() : undefined,
+      time: this.earlierTime(),
+    }),
+  );
+  readonly scheduledDates = computed(() =>
+    this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
+  );
+  readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
+
+  // Compared by value, because the order may be updated while its customer is choosing, which must not reset the choice.
+  private readonly earlierDay = computed(() => {
+    const date = this.store.dayOf(this.order()?.scheduledDate);
+    return date && timeSlotDayId(date);
+  });
+  private readonly earlierTime = computed(
+    () => {
+      const time = this.order()?.scheduledTime;
+      return typeof time === 'object' ? time : undefined;
+    },
+    { equal: (one, other) => one === other || (one !== undefined && isSameSpan(one, other)) },
+  );
+  private readonly earlierDate = computed(() =>
+    this.scheduledDates().find((date) => timeSlotDayId(date) === this.earlierDay()),
+  );
+  readonly selectedDate = linkedSignal(() => this.earlierDate());
+  readonly selectedTime = linkedSignal(() =>
+    this.timeSchedules().find(
+      (time) =>
+        isSameSpan(time, this.earlierTime()) &&
+        isSlotAvailable(this.days(), time, this.earlierDate()),
+    ),
+  );
+
+  // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that has left the store.
+  private readonly isDelivered = computed(() => {
+    const order = this.order();
+    return (
+      order !== undefined &&
+      !['Dispatched', 'Delivered'].includes(order.status) &&
+      order.products.some(({ orderType }) => orderType !== 'membership') &&
+      !isStorePickup(order)
+    );
+  });
+  private readonly isReserved = computed(() => {
+    const order = this.order();
+    return order !== undefined && !hasNothingReserved(order);
+  });
+  /** Whether the customer can choose a delivery time. */
+  readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
+  /** Whether the store lets customers choose a time, but all time slots are full or over. */
+  readonly hasNoTime = computed(
+    () =>
+      this.isDelivered() &&
+      canChooseDeliveryTime(this.settings()) &&
+      this.scheduledDates().length === 0 &&
+      !this.isAgreed(),
+  );
+  /** Whether the customer still has to choose a time, because the store requires one or the agreed one is over. */
+  readonly isMissing = computed(
+    () =>
+      this.isDelivered() &&
+      (mustChooseDeliveryTime(this.settings(), this.order()!) ||
+        (this.isOver() && this.isOffered())) &&
+      !(this.selectedDate() && this.selectedTime()) &&
+      !this.isAgreed(),
+  );
+
+  /** Create it in the constructor or a field of the screen that shows the order, because it needs an injection context. */
+  constructor(private readonly order: Signal<PayableOrder | undefined>) {}
+
+  /** Loads the delivery times that the store offers, or throws. Does nothing if the order is known and needs no delivery. */
+  async load(): Promise<void> {
+    if (this.order() && !this.isDelivered()) return;
+    await this.rules.load();
+    if (this.rules.hasFailed()) throw new Error("The delivery times can't be read.");
+  }
+
+  selectDate(date: Date): void {
+    this.selectedDate.set(date);
+    const time = this.selectedTime();
+    if (time && this.disableTime(time)) this.selectedTime.set(undefined);
+  }
+
+  /** If no date is chosen yet, chooses the first one on which this time slot is free. */
+  selectTime(time: TimeSchedule): void {
+    if (!this.selectedDate()) {
+      this.selectedDate.set(this.days().find(({ free }) => free.includes(time))?.date);
+    }
+    this.selectedTime.set(time);
+  }
+
+  /** Whether the time slot can't be chosen on the selected date. */
+  disableTime(time: TimeSchedule): boolean {
+    return !isSlotAvailable(this.days(), time, this.selectedDate());
+  }
+
+  /**
+   * Whether the time that was agreed earlier still holds: it isn't over, and the customer hasn't chosen another. It holds even if
+   * the store no longer offers it.
+   */
+  private isAgreed(): boolean {
+    if (!this.earlierDay() || !this.earlierTime() || !this.isReserved()) return false;
+    const isChosen = this.selectedDate() && this.selectedTime();
+    return !isChosen && this.selectedDate() === this.earlierDate() && !this.isOver();
+  }
+
+  /** Whether the time that was agreed earlier has passed. */
+  isOver(): boolean {
+    const date = this.isDelivered() && this.store.dayOf(this.order()?.scheduledDate);
+    if (!date) return false;
+    return isDeliveryTimeOver(toLocalTime(date), this.earlierTime(), toLocalTime(this.store.now()));
+  }
+
+  /**
+   * Returns the delivery time as the order stores it, with the date as text. If no new one is chosen, keeps the earlier one until
+   * it is over.
+   */
+  chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
+    const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
+    const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
+    if (chosen)
+      return { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' };
+    return this.isOver()
+      ? { scheduledDate: '', scheduledTime: '' }
+      : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
+  }
+}
