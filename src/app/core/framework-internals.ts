@@ -1,6 +1,15 @@
-// Everything in the app that depends on undocumented parts of Angular and Ionic, except for `ui/screen-readers.ts`. When you
-// upgrade one of them, check both files.
+// All code that depends on undocumented parts of Angular and Ionic, except for `ui/screen-readers.ts` and the styles in
+// `theme.css` and `styles.scss`. When you upgrade one of them, check these files.
 import type { NavigationStart, Router } from '@angular/router';
+
+/** Selectors for Ionic's inner classes. */
+export const closedDialogSelector = '.overlay-hidden';
+export const openMenuSelector = 'ion-menu.show-menu';
+export const alertMessageSelector = '.alert-message';
+/** A screen that another screen covers. */
+export const coveredScreenSelector = '.ion-page-hidden';
+/** A screen that is being opened, but isn't visible yet. */
+export const openingScreenSelector = '.ion-page-invisible';
 
 /** What Angular's router stores in the browser's history for each screen. */
 interface HistoryState {

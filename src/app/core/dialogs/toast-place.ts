@@ -15,6 +15,4 @@ export function toastPlace(): Pick<ToastOptions, 'position' | 'positionAnchor'> 
 const top = (element: HTMLElement) => element.getBoundingClientRect().top;
 
 const visible = (selector: string) =>
-  [...document.querySelectorAll<HTMLElement>(selector)].filter(
-    (element) => element.offsetParent && !element.closest('.ion-page-hidden'),
-  );
+  [...document.querySelectorAll<HTMLElement>(selector)].filter((element) => element.offsetParent);

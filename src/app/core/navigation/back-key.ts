@@ -5,18 +5,18 @@ import type { Platform } from '@ionic/angular/platform';
 import { minimizeApp } from '../platform/app';
 import { SharedService } from '../dialogs/shared.service';
 import { OpenForms } from '../forms/unsaved-changes';
+import { closedDialogSelector, openMenuSelector } from '../framework-internals';
 import { injectBackNavigation } from './back-navigation';
 
 /** Everything that can be open on top of a screen, apart from the side menu. */
-const dialogs =
-  ':is(ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover):not(.overlay-hidden)';
+const dialogs = `:is(ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover):not(${closedDialogSelector})`;
 
 /**
  * Closes the dialog or menu on top, as a phone's back key does. Otherwise the browser's back button would leave the dialog open
  * above another screen, and what was typed below it would be lost.
  */
 async function closeDialog(): Promise<boolean> {
-  const menu = document.querySelector<HTMLIonMenuElement>('ion-menu.show-menu');
+  const menu = document.querySelector<HTMLIonMenuElement>(openMenuSelector);
   const dialog = [...document.querySelectorAll<HTMLIonModalElement>(dialogs)].at(-1);
   if (dialog?.backdropDismiss) await dialog.dismiss(undefined, 'backdrop');
   else await menu?.close();

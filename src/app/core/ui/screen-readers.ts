@@ -1,4 +1,4 @@
-import { onElementLoad } from '../framework-internals';
+import { alertMessageSelector, onElementLoad } from '../framework-internals';
 
 /**
  * Hides icons from screen readers, except for those with a label of their own. The others are next to a text, or in a button with
@@ -32,7 +32,7 @@ export function labelDialogs(): void {
   });
   document.addEventListener('ionAlertWillPresent', ({ target }) => {
     const alert = target as HTMLIonAlertElement;
-    const message = alert.querySelector('.alert-message')?.textContent;
+    const message = alert.querySelector(alertMessageSelector)?.textContent;
     const dialog = alert.querySelector('[role=alertdialog]');
     if (!alert.header && message) dialog?.setAttribute('aria-label', message);
   });
