@@ -29,7 +29,7 @@ test('customers see a new product with its price', async ({ phone }) => {
 
   await openApp(guest);
   await guest.getByText('Bakery').first().click();
-  const card = guest.locator('app-general-face').filter({ hasText: 'Quince jelly' });
+  const card = guest.locator('app-product-card').filter({ hasText: 'Quince jelly' });
   await expect(card).toContainText('₹180.00');
   await expect(card).toContainText('25%');
 });

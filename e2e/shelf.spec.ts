@@ -30,7 +30,7 @@ async function fillShelf(admin: Page): Promise<void> {
 }
 
 async function scrollToEnd(page: Page): Promise<void> {
-  const cards = page.locator('app-general-face');
+  const cards = page.locator('app-product-card');
   await expect(cards.first()).toBeVisible();
   await page.mouse.move(195, 500);
   await expect(async () => {
@@ -55,7 +55,7 @@ test('a customer can scroll to the end of a product list with several pages', as
   // In the cloud, the search finds new products only after a while.
   await expect(async () => {
     await search.press('Enter');
-    const first = guest.locator('app-general-face').first();
+    const first = guest.locator('app-product-card').first();
     await expect(first).toContainText(`Jar ${count}`, { timeout: 3000 });
   }).toPass();
   await search.fill('jar');

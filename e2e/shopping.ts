@@ -19,7 +19,7 @@ export async function openShelf(page: Page): Promise<void> {
 }
 
 export const onShelf = (page: Page, name: string) =>
-  page.locator('app-shop app-general-face').filter({ hasText: name });
+  page.locator('app-shop app-product-card').filter({ hasText: name });
 
 export async function addToCart(page: Page, name: string, text = en): Promise<void> {
   await button(page, `${text.CO_PRODUCT_GRID.add_item} ${name}`).click();

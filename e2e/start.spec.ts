@@ -4,7 +4,7 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import hindi from '../src/assets/i18n/hi.json' with { type: 'json' };
 import { openApp, openTab } from './people.ts';
 
-const goods = (page: Page) => page.locator('app-shop-categories app-feature-card').first();
+const goods = (page: Page) => page.locator('app-shop-categories app-small-product-card').first();
 
 test('the next start shows the cached home page at once, and then updates what has changed', async ({
   page,

@@ -18,7 +18,7 @@ test('a subscription starts when the cash for its order is collected', async ({ 
     .getByText(en.BUYNOW_PRICELIST_MODAL.subscribe)
     .first()
     .click();
-  const plan = customer.locator('app-plan-form');
+  const plan = customer.locator('app-subscription-form');
   const subscribe = plan.getByRole('button', { name: en.CREATE_SUBSCRIPTION.subscribe });
   const deliveries = plan.getByRole('textbox', { name: en.CREATE_SUBSCRIPTION.enter_value });
   await deliveries.fill('ten');

@@ -27,7 +27,7 @@ const ports = 5;
 const watch = `{
   const look = () => {
     // Ionic draws a page before it shows it.
-    const card = document.querySelector('app-shop-categories:not(.ion-page-invisible) app-feature-card');
+    const card = document.querySelector('app-shop-categories:not(.ion-page-invisible) app-small-product-card');
     const { x, y } = card?.getBoundingClientRect() ?? {};
     const isOnTop = card?.contains(document.elementFromPoint(x + 20, y + 20));
     if (isOnTop) setTimeout(() => (window.measured = performance.now()));

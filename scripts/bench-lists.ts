@@ -65,7 +65,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
     {
       name: "a brand's goods",
       path: 'shop;brandId=green-field',
-      rows: 'app-general-face',
+      rows: 'app-product-card',
       page: 50,
     },
   ],
@@ -113,7 +113,7 @@ export async function measureScrolling(app: string): Promise<[first: number, lat
     await shop.open(app, true);
     const page = await shop.phone('customer');
     await page.goto('/shop;categoryId=aisle-0');
-    await page.locator('app-general-face').first().waitFor();
+    await page.locator('app-product-card').first().waitFor();
     const first = await timeUntil(page, 200);
     await timeUntil(page, 800);
     return [first, await timeUntil(page, 1000)];
@@ -124,7 +124,7 @@ export async function measureScrolling(app: string): Promise<[first: number, lat
 
 const timeUntil = (page: Page, count: number): Promise<number> =>
   page.evaluate(async (wanted) => {
-    const cards = document.getElementsByTagName('app-general-face');
+    const cards = document.getElementsByTagName('app-product-card');
     const content = cards[0]!.closest('ion-content') as HTMLElement & {
       getScrollElement(): Promise<HTMLElement>;
     };

@@ -91,10 +91,10 @@ export async function saveBills<Changes extends Fields>(
     ),
   );
   const stored = await host.db.transaction(async (documents) => {
-    const papers = await prepare(documents);
-    if (JSON.stringify(papers?.bills) !== JSON.stringify(drawn)) return undefined;
+    const prepared = await prepare(documents);
+    if (JSON.stringify(prepared?.bills) !== JSON.stringify(drawn)) return undefined;
     // If two calls draw the same papers, the later one replaces the files. So read their URLs only now.
-    const changes = await papers!.changes(async (name) => ({
+    const changes = await prepared!.changes(async (name) => ({
       status: 'generated',
       url: drawn[name] ? ((await host.files.address(placeOf(name))) ?? '') : '',
     }));

@@ -16,7 +16,7 @@ import { AgentLocationService } from './agent-location.service';
 
 /** A map with an agent's route to a place. The screen calls `start` when it is entered, and `stop` when it is left. */
 @Component({
-  selector: 'app-way-map',
+  selector: 'app-route-map',
   template: `
     @if (isMapShown()) {
       <!-- Each destination gets a new map, because a map fits the way into view only once. -->

@@ -60,7 +60,7 @@ const toggled = (choices: Choice[], index: number): Choice[] =>
 
 /** The form for a subscription: quantity, days and duration. Used by customers, and by staff who create an order. */
 @Component({
-  selector: 'app-plan-form',
+  selector: 'app-subscription-form',
   templateUrl: './subscription-form.component.html',
   styleUrl: './subscription-form.component.scss',
   imports: [

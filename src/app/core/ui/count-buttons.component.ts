@@ -8,7 +8,7 @@ addIcons({ add, remove });
 
 /** Buttons to decrease and increase a count, which is shown between them. */
 @Component({
-  selector: 'app-count',
+  selector: 'app-count-buttons',
   host: { class: 'count' },
   template: `
     <button

@@ -19,7 +19,7 @@ export interface ProductClick {
     @if (cards.showProductPrices() !== undefined && products().length > 0) {
       <div class="shelf">
         @for (product of cards.drawn.rows(); track product.id) {
-          <app-feature-card
+          <app-small-product-card
             [product]="product"
             [line]="cards.lines().get(product.id)"
             [showProductPrices]="cards.showProductPrices()!"
@@ -32,7 +32,7 @@ export interface ProductClick {
   `,
   styles: `
     /* Shows two and a half cards, so that customers see that there are more. */
-    .shelf > app-feature-card {
+    .shelf > app-small-product-card {
       width: clamp(6.5rem, (100% + var(--side) - 24px) / 2.5, 190px);
     }
     /* Cancels the gap before this element. */

@@ -11,7 +11,7 @@ import { VariantNamePipe } from '../variant-name.pipe';
 
 /** The small product card of a slider. */
 @Component({
-  selector: 'app-feature-card',
+  selector: 'app-small-product-card',
   template: `
     <app-card-picture [product]="product()">
       @if (hasDiscount()) {

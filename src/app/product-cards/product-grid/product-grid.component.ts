@@ -15,7 +15,7 @@ import { injectProductCards } from '../product-cards';
       <!-- Reads these values once, not for each card. -->
       @let lines = cards.lines();
       @let showPrices = cards.showProductPrices()!;
-      <app-general-face
+      <app-product-card
         *appRows="let product of cards.drawn; in: 'goods'"
         listType="grid"
         [product]="product"

@@ -10,7 +10,7 @@ import { PictureRowComponent } from './picture-row.component';
 
 /** Takes the customer's comment on one product, with pictures. */
 @Component({
-  selector: 'app-line-comment',
+  selector: 'app-line-comment-field',
   templateUrl: './comment.component.html',
   styles: '.field { margin-top: 10px; } app-picture-row { margin-top: 12px; }',
   imports: [IonIcon, IonTextarea, PictureRowComponent, TranslatePipe],

@@ -33,7 +33,7 @@ import { LineVariantComponent } from '../../line-variant.component';
       flex-basis: 7.5rem;
     }
     /* The number stands in the words. */
-    app-count {
+    app-count-buttons {
       min-width: 0;
     }
   `,

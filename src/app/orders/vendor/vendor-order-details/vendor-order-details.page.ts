@@ -55,7 +55,7 @@ import { LineVariantComponent } from '../../line-variant.component';
       margin: 16px auto;
     }
     /* The number stands in the words beside it. */
-    app-count {
+    app-count-buttons {
       min-width: 0;
     }
   `,

@@ -19,7 +19,7 @@ import { PhonePaymentsService } from '../../phone-payments.service';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
-import { PaymentOptionsComponent } from '../../payment-ways/payment-options.component';
+import { PaymentOptionsComponent } from '../../payment-methods/payment-options.component';
 
 /** Screen where customers pay an order at once. The order is written when they choose a payment method. */
 @Component({

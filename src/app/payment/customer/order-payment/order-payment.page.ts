@@ -26,7 +26,7 @@ import { PhonePaymentsService } from '../../phone-payments.service';
 import { type PayableOrder, orderDocumentId } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
-import { PaymentOptionsComponent } from '../../payment-ways/payment-options.component';
+import { PaymentOptionsComponent } from '../../payment-methods/payment-options.component';
 
 /** Screen where customers pay an order that the store has confirmed. */
 @Component({

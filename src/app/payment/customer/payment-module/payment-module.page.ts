@@ -18,7 +18,7 @@ import type {
   ManualUpiSettings,
 } from '../../../settings/payment-settings';
 import { PaymentTitlePipe } from '../../payment-title.pipe';
-import { PaymentOptionsComponent } from '../../payment-ways/payment-options.component';
+import { PaymentOptionsComponent } from '../../payment-methods/payment-options.component';
 import { PaymentService } from '../../payment.service';
 
 /** Screen where customers pay for something other than an order, such as a booking. */

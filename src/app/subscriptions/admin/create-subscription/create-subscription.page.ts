@@ -11,7 +11,7 @@ import { SubscriptionFormComponent } from '../../subscription-form.component';
 @Component({
   selector: 'app-create-subscription',
   template: `
-    <app-plan-form
+    <app-subscription-form
       [product]="subscribed()"
       [subSettings]="subSettings()"
       messages="CREATE_ORDER"

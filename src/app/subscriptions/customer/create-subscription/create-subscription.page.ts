@@ -15,7 +15,7 @@ import { SubscriptionFormComponent } from '../../subscription-form.component';
 @Component({
   selector: 'app-create-subscription',
   template: `
-    <app-plan-form
+    <app-subscription-form
       [product]="product()"
       [subSettings]="subSettings()"
       (closed)="close()"

@@ -29,7 +29,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { GatewaysOffComponent } from '../../../payment/gateways/gateways-off.component';
 import { Gateways, type PaymentMethod } from '../../../payment/gateways/gateways';
 import { PaymentConfirmation } from '../../../payment/payment-confirmation.service';
-import { PaymentMethodListComponent } from '../../../payment/payment-modes/payment-method-list.component';
+import { PaymentMethodListComponent } from '../../../payment/payment-methods/payment-method-list.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 

@@ -8,7 +8,7 @@ import { checkmarkCircleOutline, informationCircleOutline } from 'ionicons/icons
 import { WaitingComponent } from '../../core/ui/waiting.component';
 import type { PaymentMethod } from '../gateways/gateways';
 import type { PayableFields, PaymentAmounts } from '../payment-amounts';
-import { OfferedPaymentMethodsComponent } from '../payment-modes/offered-payment-methods.component';
+import { OfferedPaymentMethodsComponent } from './offered-payment-methods.component';
 import { WalletSectionComponent } from '../wallet-section/wallet-section.component';
 
 /** The part that all payment screens share: wallet and cashback, then the payment methods for the rest. */

@@ -9,7 +9,7 @@ import { paymentMethodName } from '../payment-confirmation.service';
 
 /** A list of payment methods to choose from. */
 @Component({
-  selector: 'app-payment-list',
+  selector: 'app-payment-method-list',
   template: `
     <ion-list inset>
       @for (way of ways(); track way.choice; let last = $last) {

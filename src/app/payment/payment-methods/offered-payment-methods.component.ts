@@ -19,7 +19,7 @@ import { paymentFeeCaption } from './payment-mode';
 
 /** The payment methods that the store offers for an order, with their fees. */
 @Component({
-  selector: 'app-payment-modes',
+  selector: 'app-offered-payment-methods',
   templateUrl: './offered-payment-methods.component.html',
   host: { class: 'keep-clear' },
   imports: [
