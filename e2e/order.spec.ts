@@ -9,6 +9,7 @@ import {
   confirmOrder,
   openCart,
   openOrder,
+  openPayment,
   openShelf,
   orderCard,
   placeOrder,
@@ -59,7 +60,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await confirm(admin, en.ORDER_DETAILS.delivery_agent_assigned_msg);
 
   // The customer is asked to pay, and chooses cash.
-  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await openPayment(customer);
   const cash = customer.getByRole('button', { name: en.SHARED.cash_on_delivery });
   await cash.waitFor();
   // Anything that loads after this button would move it while the customer taps.

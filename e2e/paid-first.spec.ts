@@ -3,7 +3,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, answerGateway, button, confirm, openTab, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { addToCart, backToOrders, checkOut, openCart, openShelf } from './shopping.ts';
+import { addToCart, backToOrders, checkOut, openCart, openPayment, openShelf } from './shopping.ts';
 
 // A store where customers pay when they order.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
@@ -42,7 +42,7 @@ test('a customer whose first payment failed pays later, and orders the same agai
   await checkOut(customer);
   await orderPaidAtOnce(customer, 'Decline');
   await confirm(customer, en.ORDER_SERVICE.razorpay_payment_failed_msg);
-  await button(customer, en.USER_ORDER_DETAILS.retry_payment).click();
+  await openPayment(customer);
   await payAtGateway(customer, 'Pay');
   await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
 

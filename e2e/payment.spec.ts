@@ -18,12 +18,13 @@ import {
   confirmOrder,
   openCart,
   openOrder,
+  openPayment,
   openShelf,
   placeOrder,
 } from './shopping.ts';
 
 async function payByCard(page: Page): Promise<void> {
-  await button(page, en.USER_ORDER_DETAILS.do_payment).click();
+  await openPayment(page);
   // Two gateways accept cards. Stripe is the lower one.
   await page.getByText(en.SHARED.credit_debit_cards).last().click();
   await agreeToPay(page);
@@ -73,9 +74,9 @@ test('a charge whose response gets lost is recorded later, and not repeated', as
   expect(charged.size).toBe(1);
 
   await button(customer, en.USER_ORDER_DETAILS.cancel_order).click();
-  await confirm(customer, en.USER_ORDER_DETAILS.order_cancel_sure_alert_msg, en.SHARED.yes);
-  await customer.getByLabel(en.CANCELLED_REASON.provide_reason).fill('Ordered twice');
-  await button(customer, en.CANCELLED_REASON.submit_btn).click();
+  const dialog = customer.locator('app-cancelled-reason');
+  await dialog.getByRole('textbox').fill('Ordered twice');
+  await dialog.getByRole('button', { name: en.USER_ORDER_DETAILS.cancel_order }).click();
   await confirm(customer, en.USER_ORDER_DETAILS.order_cancelled_msg);
   await openOrder(customer, number);
   await expect(customer.getByText(/₹[\d.]+ was refunded to the wallet/)).toBeVisible();
@@ -114,7 +115,7 @@ test('a customer pays again after a transfer that is missing, which later arrive
 }) => {
   const [customer, number, admin] = await orderToPay(phone);
   await openOrder(customer, number);
-  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await openPayment(customer);
   await customer.getByText('Bank transfer').click();
   await agreeToPay(customer);
   await customer.locator('app-custom-payment-option textarea').first().fill('Transfer 17');
@@ -138,7 +139,7 @@ test('the wallet pays its part of an order even if the first report of a transfe
 }) => {
   const [customer, number] = await orderToPay(phone);
   await openOrder(customer, number);
-  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await openPayment(customer);
   await customer.getByText(en.AUTO_CONFIRM_PAYMENT.use_wallet_balance).click();
   await customer.getByText('Bank transfer').click();
   await agreeToPay(customer);

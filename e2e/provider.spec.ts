@@ -5,7 +5,7 @@ import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, fixedCode, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
-import { backToOrders, openOrder } from './shopping.ts';
+import { backToOrders, openOrder, openPayment } from './shopping.ts';
 
 // Runs a store in this process, so that `fetch` can be replaced: stand-ins answer its requests to the payment gateways.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 15;
@@ -138,8 +138,7 @@ test("customers can pay on the gateways' own pages once the owner has set the ke
   await openTab(customer, en.SIDEMENU.my_orders);
   const choose = async (order: string, way: string) => {
     await openOrder(customer, order);
-    const { do_payment, retry_payment } = en.USER_ORDER_DETAILS;
-    await button(customer, do_payment).or(button(customer, retry_payment)).click();
+    await openPayment(customer);
     await customer.getByRole('button', { name: way }).click();
     await agreeToPay(customer);
   };

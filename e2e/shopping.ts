@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm } from './people.ts';
+import { button, confirm, fillLabel } from './people.ts';
 
 // Tests in another language than English pass its texts as `text`.
 
@@ -114,6 +114,14 @@ export const orderCard = (page: Page, number: string) =>
 export async function openOrder(page: Page, number: string): Promise<void> {
   const view = orderCard(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });
   await view.click();
+}
+
+/** Opens the payment of the order on the screen. */
+export async function openPayment(page: Page): Promise<void> {
+  const name = fillLabel(en.AUTO_CONFIRM_PAYMENT.pay_amount, '₹');
+  const pay = page.getByRole('button', { name }).filter({ visible: true });
+  // Customers who have chosen cash have another button.
+  await pay.or(button(page, en.USER_ORDER_DETAILS.do_payment)).click();
 }
 
 /** Confirms an order as the administrator, from the list of orders. */

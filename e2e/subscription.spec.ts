@@ -2,7 +2,15 @@ import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { checkOut, confirmOrder, onShelf, openOrder, openShelf, placeOrder } from './shopping.ts';
+import {
+  checkOut,
+  confirmOrder,
+  onShelf,
+  openOrder,
+  openPayment,
+  openShelf,
+  placeOrder,
+} from './shopping.ts';
 
 test('a subscription starts when the cash for its order is collected', async ({ phone }) => {
   const [customer, admin] = [await phone(), await phone()];
@@ -34,7 +42,7 @@ test('a subscription starts when the cash for its order is collected', async ({ 
   await confirmOrder(admin, number);
 
   await openOrder(customer, number);
-  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await openPayment(customer);
   await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
   await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);

@@ -240,8 +240,9 @@ export default class OrderDetailsPage {
   }
 
   protected async onClickCancelOrder(): Promise<void> {
-    if (!(await this.isSure('Cancelled', 'order_cancel_sure_alert_msg'))) return;
-    const reason = await this.getCancelReason();
+    const file = import('../../shared/cancelled-reason/cancelled-reason.page');
+    const order = this.stored.value();
+    const reason = await this.dialogs.open<string>(file, { order }, 'custom-modal');
     if (!reason) return;
     await this.take((id) => this.status.cancelOrderByAdmin(id, reason), 'order_cancelled_msg');
   }
@@ -286,11 +287,6 @@ export default class OrderDetailsPage {
     const step = hasCome ? 'noteTransfer' : 'noteMissing';
     if (!(await this.steps.isSure(order, step, question))) return;
     await this.busy.while(() => this.status.noteTransfer(order.id, hasCome));
-  }
-
-  private getCancelReason(): Promise<string | undefined> {
-    const file = import('../../shared/cancelled-reason/cancelled-reason.page');
-    return this.dialogs.open(file, { order: this.stored.value() }, 'custom-modal');
   }
 
   private isSure(step: OrderStatus, question: LabelKey<'ORDER_DETAILS'>): Promise<boolean> {
