@@ -6,3 +6,11 @@ import { lineName } from '../../../common/line-name.ts';
 export class LineNamePipe implements PipeTransform {
   readonly transform = lineName;
 }
+
+/** Lists the names of all lines, separated by commas. */
+@Pipe({ name: 'lineNames' })
+export class LineNamesPipe implements PipeTransform {
+  transform(lines: Parameters<typeof lineName>[0][]): string {
+    return lines.map(lineName).join(', ');
+  }
+}
