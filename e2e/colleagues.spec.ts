@@ -16,7 +16,8 @@ async function openSampleOrder(page: Page, product: string): Promise<void> {
     await page.mouse.wheel(0, 2000);
     await expect(order).toBeVisible({ timeout: 1000 });
   }).toPass();
-  await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+  // A tap anywhere on the card opens the order.
+  await order.click();
 }
 
 test("saving an open form doesn't undo a colleague's changes", async ({ phone }) => {

@@ -112,8 +112,10 @@ export const orderCard = (page: Page, number: string) =>
   page.locator('ion-card').filter({ hasText: new RegExp(`${number}(?!\\d)`), visible: true });
 
 export async function openOrder(page: Page, number: string): Promise<void> {
-  const view = orderCard(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });
-  await view.click();
+  const card = orderCard(page, number);
+  // The staff's cards have only a link.
+  const view = card.getByRole('button', { name: en.USER_ORDER_HISTORY.view_order });
+  await view.or(card.getByRole('link')).click();
 }
 
 /** Opens the payment of the order on the screen. */

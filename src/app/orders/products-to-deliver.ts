@@ -44,3 +44,12 @@ export const withAvailableUnits = <O extends Order>(order: O): O => ({
 
 export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>
   parts.reduce((total, { quantity }) => total + quantity, 0);
+
+/** Returns how many units of each pack size are needed. */
+export function getVariantsQty(parts: OrderQuantity[]): { weight: string; qty: number }[] {
+  const totals = new Map<string, number>();
+  for (const { quantity, weight } of parts) {
+    if (weight) totals.set(weight, (totals.get(weight) ?? 0) + quantity);
+  }
+  return Array.from(totals, ([weight, qty]) => ({ weight, qty }));
+}

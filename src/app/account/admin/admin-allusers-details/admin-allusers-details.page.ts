@@ -29,7 +29,6 @@ import {
 import { hasPageAccess, isHandlingOwnPurchase } from '../../../../../common/people.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { AddressComponent } from '../../../addresses/address.component';
-import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
@@ -37,19 +36,16 @@ import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
 import { LiveValue } from '../../../core/data/live-value';
-import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { LabelService } from '../../../core/language/label.service';
 import { routeParam } from '../../../core/navigation/route-param';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
-import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
 import { CurrentPerson } from '../../../core/current-person';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { DeliveryDueComponent } from '../../../orders/delivery-due.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
-import { OrderStatusBadgeComponent } from '../../../orders/order-status-badge.component';
+import { StaffOrderCardComponent } from '../../../orders/staff-order-card.component';
 import { Store } from '../../../settings/store.service';
 import { walletBalancesOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
@@ -70,8 +66,6 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
   imports: [
     RowsDirective,
     AddressComponent,
-    DeliveryDueComponent,
-    ImagePreloader,
     IonButton,
     IonCard,
     IonContent,
@@ -86,12 +80,10 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
     IonSelect,
     IonSelectOption,
     IonToolbar,
-    LineNamePipe,
     ListEndComponent,
     WalletAdjustmentComponent,
     PageHeaderComponent,
-    ShowDatePipe,
-    OrderStatusBadgeComponent,
+    StaffOrderCardComponent,
     TranslatePipe,
     WaitingComponent,
     WalletTransactionComponent,
@@ -110,10 +102,8 @@ export default class AdminAllusersDetailsPage {
   private readonly store = inject(Store);
   private readonly wallet = inject(WalletService);
   protected readonly actions = inject(PersonActions);
-  private readonly environment = inject(ConfigService).environment;
-  protected readonly orderIdPrefix = this.environment.orderIdPrefix;
   /** Whether the store has separate prices for retailers, so that users can be made retailers. */
-  protected readonly priceForRetail = this.environment.priceForRetail;
+  protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;
 
   private readonly opened = inject(Router).currentNavigation()?.extras.state;
   protected readonly uid = routeParam('uid');
@@ -192,12 +182,6 @@ export default class AdminAllusersDetailsPage {
 
   protected call(phoneNo: string): void {
     void dial(phoneNo);
-  }
-
-  protected onClickViewDetails(orderId: number | null): void {
-    void this.nav.navigateForward(['order-details', { orderId: orderId ?? '' }], {
-      state: { orderId },
-    });
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
