@@ -76,6 +76,7 @@ it.each<[string, (() => Promise<unknown>)[], payment: object, wallet: number]>([
     { completed: true, mode: 'custom', received: true },
     100,
   ],
+  ['a transfer that was reported twice', [transfer, isMissing, transfer, arrives], {}, 100],
   [
     'a transfer that comes late, for a booking that was paid online',
     [transfer, isMissing, payOnline, arrives],

@@ -115,6 +115,12 @@ it.each<[string, Step[], payment: object, wallet: number]>([
     120,
   ],
   [
+    'a transfer that was reported twice',
+    ['transfer', 'isMissing', 'transfer', 'hasArrived'],
+    {},
+    120,
+  ],
+  [
     'cash that was recorded for the wrong order',
     ['payTheStore', 'isMissing', 'cancel'],
     unpaid,
