@@ -4,9 +4,11 @@ import { dayInMs, startOfDay, minuteInMs, type TimeSpan, startAndEndOf } from '.
 import { roundToCents } from './money.ts';
 import {
   isManualTransfer,
+  isPaidOtherwise,
   isPaidOutsideApp,
   isPaymentReceived,
   isTransferExpected,
+  isTransferUnchecked,
 } from './payment.ts';
 import { hasPageAccess, isHandlingOwnPurchase, type Person } from './people.ts';
 
@@ -156,6 +158,8 @@ export type BookingStepProblem =
   | 'own'
   /** The booking is already paid, but not in cash. */
   | 'paid'
+  /** The booking has been paid by another method since the screen showed it. */
+  | 'already_paid'
   /** The amount due has changed. */
   | 'amount'
   /** The booking was rejected: cash that was already taken has to be given back. */
@@ -213,11 +217,15 @@ export function roleInBooking(
 const isMoneyNoted = ({ payment = {} }: BookingState): boolean =>
   payment.partial ? payment.partial.status === 'completed' : isPaidOutsideApp({ payment });
 
-/** Checks whether a person can take a step with a booking now, and if not, why. Both the screens and the server call it. */
+/**
+ * Checks whether a person can take a step with a booking now, and if not, why. Both the screens and the server call it. `seenMode`
+ * is how the booking was paid when the user began to record whether its money has arrived: see `isPaidOtherwise`.
+ */
 export function checkBookingStep(
   person: Person,
   booking: BookingState,
   task: BookingAction,
+  seenMode?: string,
 ): BookingStepAnswer {
   const { payment = {}, user } = booking;
   const status = booking.status as BookingStatus;
@@ -237,9 +245,13 @@ export function checkBookingStep(
     if (status === 'rejected') return 'cashBack';
     if (completed && !partial) return 'paid';
   }
-  if (task === 'noteTransfer' && !isTransferExpected(booking)) return 'done';
+  if (task === 'noteTransfer') {
+    if (!isTransferExpected(booking)) return 'done';
+    if (!isTransferUnchecked(booking) && isPaidOtherwise(booking, seenMode)) return 'already_paid';
+  }
   if (task === 'noteMissing') {
     if (!isMoneyNoted(booking)) return payment.completed && !payment.partial ? 'paid' : 'done';
+    if (isPaidOtherwise(booking, seenMode)) return 'already_paid';
     if (payment.returned && isPaymentReceived(booking)) return 'refunded';
   }
   if (task === status) return 'done';

@@ -139,6 +139,12 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   ],
   [
     'Delivered',
+    { ...onItsWay, payment: transfer },
+    { admin: 'yes', manager: 'yes', agent: 'unpaid', colleague: 'otherAgent' },
+    { takesCash: false },
+  ],
+  [
+    'Delivered',
     request,
     { admin: 'noPrice', manager: 'noPrice', agent: 'Pending', colleague: 'otherAgent' },
   ],
@@ -148,6 +154,16 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   [
     'noteCash',
     { ...onItsWay, payment: card },
+    { admin: 'paid', manager: 'paid', agent: 'paid', colleague: 'otherAgent' },
+  ],
+  [
+    'noteCash',
+    { ...onItsWay, payment: transfer },
+    { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' },
+  ],
+  [
+    'noteCash',
+    { ...onItsWay, payment: { ...transfer, received: true } },
     { admin: 'paid', manager: 'paid', agent: 'paid', colleague: 'otherAgent' },
   ],
   [
@@ -165,6 +181,26 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   ['noteTransfer', { payment: card, lateTransfer: late }, { admin: 'yes', manager: 'yes' }],
 
   ...whenMissing,
+
+  // The screen showed a transfer, or an unpaid order. An agent has recorded cash since.
+  [
+    'noteMissing',
+    { payment: cashNoted, lateTransfer: late },
+    { admin: 'already_paid', manager: 'already_paid' },
+    { seenMode: 'custom' },
+  ],
+  [
+    'noteTransfer',
+    { payment: cashNoted, lateTransfer: late },
+    { admin: 'already_paid', manager: 'already_paid' },
+    { seenMode: '' },
+  ],
+  [
+    'noteTransfer',
+    { payment: cashNoted, lateTransfer: late },
+    { admin: 'yes', manager: 'yes' },
+    { seenMode: 'cash' },
+  ],
 
   ['takeOff', onItsWay, { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' }],
   [

@@ -107,6 +107,18 @@ export const isTransferUnchecked = ({ payment }: Paid): boolean =>
 export const isTransferExpected = (record: Paid): boolean =>
   isTransferUnchecked(record) || (Boolean(record.lateTransfer) && !record.lateTransfer!.received);
 
+/** Returns the payment method of a paid order or booking, and an empty text if it isn't paid. */
+export const paidModeOf = ({ payment }: Paid): string => (payment?.completed && payment.mode) || '';
+
+/**
+ * Whether an order or a booking has been paid by another method since a screen showed it. What the user records there is then
+ * about money that doesn't count any more. `seenMode` is the result of `paidModeOf` at that time; older apps don't send it.
+ */
+export function isPaidOtherwise(record: Paid, seenMode?: string): boolean {
+  const mode = paidModeOf(record);
+  return seenMode !== undefined && mode !== '' && mode !== seenMode;
+}
+
 interface Priced {
   totalAmountToPaid: number;
   extraChargeOnPayment?: { charge?: number };

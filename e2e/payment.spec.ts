@@ -5,6 +5,7 @@ import {
   answerGateway,
   button,
   confirm,
+  fillLabel,
   openTab,
   people,
   signIn,
@@ -20,6 +21,7 @@ import {
   openOrder,
   openPayment,
   openShelf,
+  orderCard,
   placeOrder,
 } from './shopping.ts';
 
@@ -110,11 +112,8 @@ test('a booking counts as paid even if the first response gets lost', async ({ p
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 
-test('a customer pays again after a transfer that is missing, which later arrives in the wallet', async ({
-  phone,
-}) => {
-  const [customer, number, admin] = await orderToPay(phone);
-  await openOrder(customer, number);
+/** Reports a bank transfer for an order that the customer has opened. */
+async function reportTransfer(customer: Page): Promise<void> {
   await openPayment(customer);
   await customer.getByText('Bank transfer').click();
   await agreeToPay(customer);
@@ -122,6 +121,14 @@ test('a customer pays again after a transfer that is missing, which later arrive
   await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
   const placed = en.ORDER_SUMMARY.order_placed_alert_message;
   await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
+}
+
+test('a customer pays again after a transfer that is missing, which later arrives in the wallet', async ({
+  phone,
+}) => {
+  const [customer, number, admin] = await orderToPay(phone);
+  await openOrder(customer, number);
+  await reportTransfer(customer);
 
   await openOrder(admin, number);
   await button(admin, en.TRANSFER.not_received).click();
@@ -130,8 +137,42 @@ test('a customer pays again after a transfer that is missing, which later arrive
   await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
 
   await button(admin, en.TRANSFER.received).click();
-  await confirm(admin, en.TRANSFER.arrived_sure_msg, en.SHARED.yes);
+  await confirm(admin, fillLabel(en.TRANSFER.paid_twice_sure_msg, '₹200.00'), en.SHARED.yes);
   await expect(customer.getByText('₹200.00 was refunded to the wallet')).toBeVisible();
+});
+
+test('an agent takes cash for a transfer that the store is still checking, and the order stays paid', async ({
+  phone,
+}) => {
+  const [customer, number, admin] = await orderToPay(phone);
+  const agent = await phone();
+  await signIn(agent, people.agent);
+  await openOrder(admin, number);
+  await admin.getByText(en.ORDER_DETAILS.select_delivery_agent).click();
+  await admin.getByRole('radio', { name: 'Dev' }).click();
+  await confirm(admin, en.ORDER_DETAILS.delivery_agent_assigned_msg);
+  await openTab(agent, en.SIDEMENU.orders);
+  await expect(orderCard(agent, number)).toContainText(`${en.ORDER_DETAILS.to_collect} ₹200.00`);
+  await openOrder(customer, number);
+  await reportTransfer(customer);
+  await expect(orderCard(agent, number)).toContainText(en.ADMIN_ORDERS.payment_claimed);
+  await openOrder(agent, number);
+  await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
+  await agent.goBack();
+  await expect(
+    agent.getByText(fillLabel(en.TRANSFER.store_checks_msg, '₹200.00')).filter({ visible: true }),
+  ).toBeVisible();
+
+  // The customer pays the agent while the staff are about to record that the transfer hasn't arrived.
+  await button(admin, en.TRANSFER.not_received).click();
+  await button(agent, en.SHARED.delivered).click();
+  await confirm(agent, '₹200.00', en.SHARED.yes);
+  await agent.getByPlaceholder('Enter OTP').fill(await customer.locator('.code').innerText());
+  await button(agent, 'Verify').click();
+  await confirm(agent, en.DELIVERY_ORDER_DETAILS.order_delivered_msg);
+  await confirm(admin, en.ORDER_NOW.already_paid);
+  await expect(button(admin, en.TRANSFER.cash_not_received)).toBeVisible();
+  await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
 });
 
 test('the wallet pays its part of an order even if the first report of a transfer gets lost', async ({

@@ -65,6 +65,14 @@ const payOnline = () => shop.payOnline(500, { kind: 'bookings', id: 'b1' });
 const twice = (step: () => Promise<unknown>) => async () => [await step(), await step()];
 const arrives = twice(() => received('anita'));
 const isMissing = twice(() => received('anita', false));
+/** The screen still showed the transfer when the staff said that it hasn't arrived. */
+const isTransferMissing = twice(() =>
+  shop.call('bookings-noteReceived', { id: 'b1', hasCome: false, mode: 'custom' }, 'anita'),
+);
+/** The customer pays the vendor in cash. */
+const payTheVendor = twice(() =>
+  shop.call('bookings-noteReceived', { id: 'b1', hasCome: true, amount: 500 }, 'vikram'),
+);
 const reject = () => to('rejected', 'accepted', 'anita');
 
 /** The booking costs 500, and the customer's wallet holds 100. */
@@ -77,6 +85,12 @@ it.each<[string, (() => Promise<unknown>)[], payment: object, wallet: number]>([
     100,
   ],
   ['a transfer that was reported twice', [transfer, isMissing, transfer, arrives], {}, 100],
+  [
+    'cash instead of a transfer that two colleagues report as missing',
+    [transfer, isTransferMissing, payTheVendor, isTransferMissing],
+    { completed: true, mode: 'cash' },
+    100,
+  ],
   [
     'a transfer that comes late, for a booking that was paid online',
     [transfer, isMissing, payOnline, arrives],

@@ -84,7 +84,7 @@ export const recordBookingMoney = (
     const { data } = booking;
     const { payment = {} } = data;
     const task = moneyStepFor(data, money);
-    const verdict = checkBookingStep(person, data, task);
+    const verdict = checkBookingStep(person, data, task, money.seenMode);
     if (verdict !== 'yes') return verdict;
     if (task === 'noteMissing') return recordMissingMoney(documents, booking, ledger);
     const noted = { ...ledger, isPaid: true, receivedBy: person.uid };

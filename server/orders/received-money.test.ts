@@ -70,6 +70,9 @@ class Steps {
   };
   hasArrived = () => this.call('orders-noteReceived', 'anita', { hasCome: true });
   isMissing = () => this.call('orders-noteReceived', 'manoj', { hasCome: false });
+  /** The screen still showed the transfer when the staff said that it hasn't arrived. */
+  isTransferMissing = () =>
+    this.call('orders-noteReceived', 'manoj', { hasCome: false, mode: 'custom' });
   isHandedBack = () => this.call('orders-noteHandedBack', 'anita');
   takeOff = () => this.call('orders-takeOff', 'anita', { unavailable: { 0: 1 } });
   dispatch = () => this.call('orders-setStatus', 'anita', { status: 'Dispatched' });
@@ -118,6 +121,24 @@ it.each<[string, Step[], payment: object, wallet: number]>([
     'a transfer that was reported twice',
     ['transfer', 'isMissing', 'transfer', 'hasArrived'],
     {},
+    120,
+  ],
+  [
+    'cash that the agent took instead of a transfer that is missing',
+    ['transfer', 'dispatch', 'payTheAgent', 'isTransferMissing'],
+    { ...paidBy('cash'), details: { amount: 140 } },
+    120,
+  ],
+  [
+    'cash that the agent took instead of a transfer that comes late',
+    ['transfer', 'dispatch', 'payTheAgent', 'hasArrived', 'payTheStore'],
+    paidBy('cash'),
+    260,
+  ],
+  [
+    'cash that the agent recorded by mistake instead of a transfer',
+    ['transfer', 'dispatch', 'payTheAgent', 'isMissing', 'hasArrived'],
+    paidBy('custom'),
     120,
   ],
   [
@@ -210,10 +231,9 @@ it('shows the same amounts in the order, the ledger and the wallet, whatever peo
       expect(await wallet(), why).toBeCloseTo(120 + outside - held);
       if (hasEndedEarly(order)) continue;
       const price = order.totalAmountToPaid - (order.stillInTotal ?? 0);
-      const isOpen = !order.payment?.completed;
-      if (isOpen) expect(held + cashDue(order), why).toBeCloseTo(price);
-      else if (isPaymentReceived(order))
+      if (isPaymentReceived(order))
         expect(held - (order.heldBack?.amount ?? 0), why).toBeCloseTo(price);
+      else expect(held + cashDue(order), why).toBeCloseTo(price);
     }
   }
 }, 60_000);

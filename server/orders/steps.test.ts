@@ -110,6 +110,10 @@ it('tells agents the address and the cash of an offered order, but not who the c
   const offer = () => shop.read('users/dev/nearbyOrders/o1');
   expect(await offer()).toMatchObject({ toCollect: 140 });
   expect((await offer())!['address']).toEqual({ address: '8 Rose Street' });
+  const transfer = { completed: true, mode: 'custom', details: { amount: 140 } };
+  await shop.db.update('orders/o1', { payment: transfer });
+  await shop.settled();
+  expect(await offer()).toMatchObject({ toCollect: 140, isTransferUnchecked: true });
   await shop.db.update('orders/o1', { ...byCard, 'address.address': '9 Rose Street' });
   await shop.settled();
   expect(await offer()).toMatchObject({ toCollect: 0, address: { address: '9 Rose Street' } });

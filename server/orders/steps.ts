@@ -171,11 +171,14 @@ const recordMoney = (
     const isConfirmed = task === 'noteCash' && heldBack;
     if (isConfirmed && checkOrderStep(person, order, 'confirmCash') === 'yes')
       return recordConfirmedCash(documents, heldBack.paidWith, person);
-    const verdict = checkOrderStep(person, order, task, await circumstances(host, order));
+    const { amount, seenMode } = money;
+    const verdict = checkOrderStep(person, order, task, {
+      ...(await circumstances(host, order)),
+      seenMode,
+    });
     if (verdict !== 'yes') return verdict;
     if (task === 'noteMissing') return recordMissingMoney(documents, id);
     if (task === 'noteTransfer') return recordTransfer(documents, id, person);
-    const { amount } = money;
     // The amount may have changed since the screen showed it, because units were taken off.
     const isSame = amount === undefined || roundToCents(amount - cashDue(order)) === 0;
     if (!isSame) return 'amount';

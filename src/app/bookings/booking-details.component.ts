@@ -191,10 +191,10 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   }
 
   protected async noteTransfer(seen: Booking, hasCome: boolean): Promise<void> {
-    const question = getTransferQuestion(hasCome, seen.status === 'rejected');
+    const { label, amount } = getTransferQuestion(seen, hasCome, seen.status === 'rejected');
     const step = hasCome ? 'noteTransfer' : 'noteMissing';
-    if (!(await this.work.isSure(seen, step, question))) return;
-    await this.busy.while(() => this.bookings.noteTransfer(seen.id, hasCome));
+    if (!(await this.work.isSure(seen, step, label, amount))) return;
+    await this.busy.while(() => this.bookings.noteTransfer(seen, hasCome));
   }
 
   protected async changeBookingSlotModal(booking: Booking): Promise<void> {

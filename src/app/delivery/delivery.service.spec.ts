@@ -30,6 +30,8 @@ const unpaid = {
   deliveryVerification: { hasCode: true },
 };
 const paid = { ...unpaid, payment: { completed: true, mode: 'online' } };
+/** The customer says that they have transferred the money, and the staff haven't checked it yet. */
+const reported = { ...unpaid, payment: { completed: true, mode: 'custom' } };
 /** The agent comes back for the money only, because a subscription has no products in this delivery. */
 const withoutGoods = { ...unpaid, products: [{ orderType: 'subscription', quantity: 1 }] };
 
@@ -89,11 +91,21 @@ function openAtDoor(order: object, needsCode: boolean, answers: Answer[]) {
 }
 
 const cheaper = { totalAmountToPaid: 80 };
+const arrived = { payment: { ...reported.payment, received: true } };
 
 it.each<[string, object, boolean, Answer[], string[], boolean]>([
   ['a paid order', paid, false, ['yes'], ['setStatus'], true],
   ['not after a tap on the wrong button', paid, false, ['no'], [], false],
   ['cash received', unpaid, false, ['yes'], ['noteReceived 100', 'setStatus'], true],
+  [
+    'cash instead of a reported transfer',
+    reported,
+    false,
+    ['yes'],
+    ['noteReceived 100', 'setStatus'],
+    true,
+  ],
+  ['cash, but the transfer has arrived meanwhile', reported, false, [arrived], [], false],
   ['no cash, but products to hand over', unpaid, false, ['no', 'yes'], ['setStatus'], true],
   ['no cash, after a tap on the wrong button', unpaid, false, ['no', 'no'], [], false],
   ['no cash, and nothing to hand over', withoutGoods, false, ['no'], [], false],

@@ -5,7 +5,7 @@ import {
   type OrderStepContext,
   checkOrderStep,
 } from '../../../common/order-steps.ts';
-import { waysToPay } from '../../../common/payment.ts';
+import { paidModeOf, waysToPay } from '../../../common/payment.ts';
 import { isHandlingOwnPurchase } from '../../../common/people.ts';
 import { cashDue } from '../../../common/amount-due.ts';
 import {
@@ -83,17 +83,15 @@ export class OrderStepService {
     return this.verdict(order, task, now) === 'yes';
   }
 
-  /** `seenPrice` is the price that a quotation had when the user began to change it. */
-  verdict(
-    order: StoredOrder,
-    task: Task,
-    now = Date.now(),
-    seenPrice = order.totalAmountToPaid,
-  ): OrderStepAnswer {
+  /** `seen` is the order when the user began to take the step. */
+  verdict(order: StoredOrder, task: Task, now = Date.now(), seen = order): OrderStepAnswer {
     const person = this.me.person();
-    return isSupply(task)
-      ? checkVendorStep(person, order, task)
-      : checkOrderStep(person, order, task, { ...this.circumstances(order, now), seenPrice });
+    if (isSupply(task)) return checkVendorStep(person, order, task);
+    return checkOrderStep(person, order, task, {
+      ...this.circumstances(order, now),
+      seenPrice: seen.totalAmountToPaid,
+      seenMode: paidModeOf(seen),
+    });
   }
 
   private circumstances(order: StoredOrder, now: number): OrderStepContext {
@@ -116,7 +114,7 @@ export class OrderStepService {
 
   /** Returns why the user can't take this step, as a message. Undefined if they can. `seen` is the order when they began. */
   hindrance(order: StoredOrder, task: Task, seen = order): string | undefined {
-    const verdict = this.verdict(order, task, Date.now(), seen.totalAmountToPaid);
+    const verdict = this.verdict(order, task, Date.now(), seen);
     if (verdict === 'yes') return undefined;
     if (verdict === 'never') return this.labels.text('SHARED.changed_meanwhile');
     if (verdict !== 'done') return this.labels.text(`ORDER_NOW.${verdict}`);

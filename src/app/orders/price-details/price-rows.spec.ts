@@ -100,6 +100,18 @@ it.each<[string, PriceLabelSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
   ],
   [
+    'a transfer that the staff still have to check',
+    'ORDER_DETAILS',
+    { ...fromWallet, walletDeducted: true, payment: { ...paid, mode: 'custom' } },
+    [
+      'delivery free',
+      'total_amount 500',
+      'wallet_amount -100',
+      'cashback_used -50',
+      'amount_payable 350',
+    ],
+  ],
+  [
     'unavailable units of an order that is paid later',
     'ORDER_PAYMENT',
     { unavailablePrice: 60 },

@@ -1,5 +1,6 @@
 import { roundToCents } from '../../../../common/money.ts';
 import { amountAfterWallet } from '../../../../common/amount-due.ts';
+import { isPaymentReceived } from '../../../../common/payment.ts';
 import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPriceWithoutTax } from '../order';
 
 /** The screens that show an order's price, by their section of labels. */
@@ -100,14 +101,14 @@ function createPaymentRows(
   order: Order,
   own: (key: string) => PriceDetailsRow['title'],
 ): PriceDetailsRow[] {
-  const { payment, partialPayment: split } = order;
+  const { partialPayment: split } = order;
   const online = split?.status && split.online.completed ? split.online.amount : 0;
   const parts: PriceDetailsRow[] = [
     ...createWalletRows(order),
     { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
   ].filter(hasAmount);
-  // Nobody has to pay the rest of an order that was cancelled, rejected or returned. A transfer may never have arrived.
-  const hasPaid = payment.completed && payment.received !== false;
+  // Nobody has to pay the rest of an order that was cancelled, rejected or returned. A transfer may never arrive.
+  const hasPaid = isPaymentReceived(order);
   if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   if (roundToCents(rest) === 0) return parts;
@@ -118,8 +119,5 @@ function createPaymentRows(
       { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: roundToCents(-rest) },
     ];
   }
-  return [
-    ...parts,
-    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: rest },
-  ];
+  return [...parts, { title: own(hasPaid ? 'amount_paid' : 'amount_payable'), amount: rest }];
 }

@@ -7,6 +7,7 @@ import { addIcons } from 'ionicons';
 import { callOutline, mapOutline } from 'ionicons/icons';
 import { cashDue } from '../../../../../common/amount-due.ts';
 import { isPaidInCash } from '../../../../../common/order-steps.ts';
+import { isPaymentReceived, isTransferUnchecked } from '../../../../../common/payment.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { MapsApp } from '../../../addresses/maps-app.service';
 import { PhoneLinkPipe } from '../../../core/language/pipes/phone-link.pipe';
@@ -64,7 +65,10 @@ export class DeliveryOrderHeaderComponent {
   /** Emits the message that says what was done. */
   readonly done = output<string>();
 
-  /** Whether there is cash to collect. Never for an order that was cancelled, rejected or returned. */
+  /**
+   * Whether there is cash to collect, or a transfer that the store is checking. Never for an order that was cancelled, rejected or
+   * returned.
+   */
   protected readonly isDue = computed(
     () => !hasEndedEarly(this.order()) && cashDue(this.order()) > 0,
   );
@@ -79,6 +83,8 @@ export class DeliveryOrderHeaderComponent {
 
   protected readonly hasDeliveryTime = hasDeliveryTime;
   protected readonly isPaidInCash = isPaidInCash;
+  protected readonly isPaymentReceived = isPaymentReceived;
+  protected readonly isTransferUnchecked = isTransferUnchecked;
 
   constructor() {
     addIcons({ callOutline, mapOutline });

@@ -283,10 +283,13 @@ export default class OrderDetailsPage {
 
   protected async noteTransfer(hasCome: boolean): Promise<void> {
     const order = this.stored.value()!;
-    const question = this.labels.text(getTransferQuestion(hasCome, hasEndedEarly(order)));
+    const { label, amount } = getTransferQuestion(order, hasCome, hasEndedEarly(order));
+    const question = this.labels.text(label, {
+      amount: showAmount(amount, this.environment.currencyCode),
+    });
     const step = hasCome ? 'noteTransfer' : 'noteMissing';
     if (!(await this.steps.isSure(order, step, question))) return;
-    await this.busy.while(() => this.status.noteTransfer(order.id, hasCome));
+    await this.busy.while(() => this.status.noteTransfer(order, hasCome));
   }
 
   private isSure(step: OrderStatus, question: LabelKey<'ORDER_DETAILS'>): Promise<boolean> {
