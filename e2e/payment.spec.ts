@@ -157,19 +157,19 @@ test('an agent takes cash for a transfer that the store is still checking, and t
   await reportTransfer(customer);
   await expect(orderCard(agent, number)).toContainText(en.ADMIN_ORDERS.payment_claimed);
   await openOrder(agent, number);
+  await expect(agent.getByText(fillLabel(en.TRANSFER.store_checks_msg, '₹200.00'))).toBeVisible();
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
-  await agent.goBack();
-  await expect(
-    agent.getByText(fillLabel(en.TRANSFER.store_checks_msg, '₹200.00')).filter({ visible: true }),
-  ).toBeVisible();
 
   // The customer pays the agent while the staff are about to record that the transfer hasn't arrived.
   await button(admin, en.TRANSFER.not_received).click();
-  await button(agent, en.SHARED.delivered).click();
+  const { finish, order_updated_as_delivered, sure_finish_naviagtion_alert_msg } =
+    en.DELIVERY_NAVIGATION;
+  await button(agent, finish).click();
+  await confirm(agent, sure_finish_naviagtion_alert_msg, finish);
   await confirm(agent, '₹200.00', en.SHARED.yes);
   await agent.getByPlaceholder('Enter OTP').fill(await customer.locator('.code').innerText());
   await button(agent, 'Verify').click();
-  await confirm(agent, en.DELIVERY_ORDER_DETAILS.order_delivered_msg);
+  await confirm(agent, order_updated_as_delivered);
   await confirm(admin, en.ORDER_NOW.already_paid);
   await expect(button(admin, en.TRANSFER.cash_not_received)).toBeVisible();
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
