@@ -151,12 +151,12 @@ it('keeps the cart as it is while offline', async () => {
   expect(result).toEqual({ cartList: [teaLine, riceLine], gone: [], cartUpdated: false });
 });
 
-it("updates a subscription to the product's current price", async () => {
+it("updates a subscription to the product's current price without a deal", async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
   const before = { ...tea, id: 'tea', discountedPrice: 150 };
   const schedule = createSchedule(before, { ...choices, days: [], dates: [] });
   const line = createSubscriptionLine(teaLine, schedule);
-  store.products = { 'products/tea': tea };
+  store.products = { 'products/tea': { ...tea, deal: { ...deal, discount: 80 } } };
   const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
   expect(cartUpdated).toBe(true);
   expect(cartList).toMatchObject([

@@ -57,7 +57,16 @@ export function findRunningDeal(
   return { discount, dealTime: formatTimeLeft(end - toLocalTime(now, zone)) };
 }
 
-type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
+export type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
+
+/**
+ * Returns what this customer pays for a product without its deal. Subscriptions have these prices, because they run much longer
+ * than a deal.
+ */
+export function calculatePricesWithoutDeal(product: Product, isRetailer: boolean): Prices {
+  const { retailDiscount, retailDiscountType } = product;
+  return calculatePersonalPrices(product, { retailDiscount, retailDiscountType }, isRetailer);
+}
 
 /** Returns the prices of a product, or of each variant in its price list, for this customer. */
 export function calculatePersonalPrices(

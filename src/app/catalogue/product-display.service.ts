@@ -18,8 +18,10 @@ import { DealClock } from './deal-clock';
 import {
   type ActiveDeal,
   type DisplayProduct,
+  type Prices,
   type RegionScope,
   calculatePersonalPrices,
+  calculatePricesWithoutDeal,
   findRunningDeal,
   lowStockCount,
 } from './display-product';
@@ -62,13 +64,25 @@ export class ProductDisplayService {
     return this.updateProductPrices(forCustomer, subRole);
   }
 
-  /** The prices from the product's record, by the product in which this customer's prices have replaced them. */
-  private readonly stored = new WeakMap<Product, Partial<Product>>();
+  /**
+   * The prices from the product's record, and this customer's prices without a deal. The keys are products in which
+   * `updateProductPrices` has replaced the prices.
+   */
+  private readonly earlierPrices = new WeakMap<Product, { stored: Prices; withoutDeal: Prices }>();
 
   /** Returns the same products at the prices of this moment. Call it for products that already have this customer's prices. */
   renewPrices<P extends Product>(products: P[]): Promise<P[]> {
-    const copies = products.map((one) => ({ ...one, dealActive: false, ...this.stored.get(one) }));
+    const copies = products.map((one) => ({
+      ...one,
+      dealActive: false,
+      ...this.earlierPrices.get(one)?.stored,
+    }));
     return this.atCustomersPrices(copies);
+  }
+
+  /** Returns a product that already has this customer's prices, as it costs without its deal. */
+  withoutDeal<P extends Product>(product: P): P {
+    return { ...product, dealActive: false, ...this.earlierPrices.get(product)?.withoutDeal };
   }
 
   /**
@@ -98,16 +112,16 @@ export class ProductDisplayService {
       product.status = false;
     }
     const { prodPrice, discountedPrice, priceList, priceSlabs } = product;
-    this.stored.set(product, { prodPrice, discountedPrice, priceList, priceSlabs });
+    const stored = { prodPrice, discountedPrice, priceList, priceSlabs };
     const { discount = 0 } = await this.checkLimitedTimeDeal(product);
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
-    const { retailDiscount, retailDiscountType } = product;
-    const own = { retailDiscount, retailDiscountType };
-    const usual = calculatePersonalPrices(product, own, isRetailer);
-    if (!discount) return Object.assign(product, usual);
-    const prices = calculatePersonalPrices(product, { ...own, dealDiscount: discount }, isRetailer);
+    const withoutDeal = calculatePricesWithoutDeal(product, isRetailer);
+    this.earlierPrices.set(product, { stored, withoutDeal });
+    if (!discount) return Object.assign(product, withoutDeal);
+    const offer = { ...product, dealDiscount: discount };
+    const prices = calculatePersonalPrices(product, offer, isRetailer);
     // Don't announce a deal that doesn't lower the price for this customer.
-    const dealActive = JSON.stringify(prices) !== JSON.stringify(usual);
+    const dealActive = JSON.stringify(prices) !== JSON.stringify(withoutDeal);
     return Object.assign(product, prices, { dealActive });
   }
 

@@ -13,6 +13,7 @@ import { BookingService } from '../../../bookings/booking.service';
 import { type CartLine, hasMinQty, isLineOf } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
+import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import { AsyncValue } from '../../../core/data/async-value';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
@@ -44,6 +45,7 @@ export class ProductPurchase {
   private readonly cartLines = inject(CartLinesService);
   private readonly environment = inject(ConfigService).environment;
   private readonly dialogs = inject(Dialogs);
+  private readonly display = inject(ProductDisplayService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly priceRequests = inject(PriceRequestService);
@@ -129,11 +131,13 @@ export class ProductPurchase {
   );
   /** The largest discount of a subscription, in per cent; 0 if a subscription is no cheaper. */
   readonly maxSubDiscounts = computed(() => {
-    const product = this.product() ?? {};
+    const product = this.product();
+    if (!product) return 0;
+    const subscribed = this.display.withoutDeal(product);
     const label = this.choices.row()?.weight;
     const once = unitPrice(product, 1, label)?.price ?? 0;
     const saving = subscriptionIntervals.filter(
-      (plan) => (subscriptionPrice(product, plan, { label })?.price ?? once) < once,
+      (plan) => (subscriptionPrice(subscribed, plan, { label })?.price ?? once) < once,
     );
     return Math.max(0, ...saving.map((plan) => subscriptionDiscount(product, plan)));
   });
@@ -235,7 +239,11 @@ export class ProductPurchase {
     const forSubscribe = shown.isPriceList && { forSubscribe: true };
     await this.dialogs.open<never>(
       dialog,
-      { product: { ...shown, parentProductId }, subSettings, ...forSubscribe },
+      {
+        product: { ...this.display.withoutDeal(shown), parentProductId },
+        subSettings,
+        ...forSubscribe,
+      },
       'custom-modal',
     );
   }
