@@ -7,6 +7,7 @@ const sentences = {
   bookingRejected: 'Your booking for {{service}} on {{time}} has been rejected.',
   bookingWithoutTimeRejected: 'Your booking for {{service}} has been rejected.',
   notAvailable: 'Not available',
+  notPaidInTime: 'Not paid in time',
   paymentInWallet: "Your payment couldn't be used. The money is in your wallet now.",
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',
   noAgent: 'No delivery agent available',

@@ -36,7 +36,17 @@ export async function changeDeliveryTime(
     if (!now || !canOrderBePaid(now.data)) return { status: 'success' };
     // The order has left the store, so there is no time to choose any more.
     if (['Dispatched', 'Delivered'].includes(now.data.status)) return { status: 'success' };
-    const time = parseDeliveryTime(sent, host.zone);
+    const chosen = parseDeliveryTime(sent, host.zone);
+    const time = {
+      ...chosen,
+      // An order has only one delivery time, so a chosen day replaces "as soon as possible" and the expected day.
+      ...(chosen['scheduledDate'] instanceof Date && {
+        instantDelivery: { isActive: false },
+        estimatedDeliveryTime: '',
+      }),
+    };
+    const isRetry = now.data.payment?.status === 'failed';
+    const changes = { ...time, ...(isRetry && { 'payment.status': 'pending' }) };
     const changed = { ...now.data, ...time };
     const asked = { ...now, data: changed };
     const reservation = await prepareMissingReservation(host, documents, asked);
@@ -45,7 +55,7 @@ export async function changeDeliveryTime(
       if (problem) return { status: 'failed', problem };
       if (await hasTooManyUnpaidOrders(host, documents, { id: order.id, uid }))
         return { status: 'failed', problem: { reason: 'unpaid' } };
-      documents.update(now.path, time);
+      documents.update(now.path, changes);
       documents.set(ledgerPath, reservation.take(), { merge: true });
       return { status: 'success' };
     }
@@ -53,6 +63,7 @@ export async function changeDeliveryTime(
     // The time that was agreed on stays valid until it is over, even if the store no longer offers it.
     if (chosenTimeAsText(changed, host.zone) === chosenTimeAsText(now.data, host.zone)) {
       if (isChosenTimeOver(host, changed)) return { status: 'failed' };
+      if (isRetry) documents.update(now.path, changes);
       documents.set(ledgerPath, { keptAt }, { merge: true });
       return { status: 'success' };
     }
@@ -62,7 +73,7 @@ export async function changeDeliveryTime(
     const slot = deliverySlotOf(changed, host.zone);
     const moveInWindow = await prepareSlotChange(documents, ledger?.data.slot, slot);
     moveInWindow();
-    documents.update(now.path, time);
+    documents.update(now.path, changes);
     documents.set(ledgerPath, { slot: slot ?? null, keptAt }, { merge: true });
     return { status: 'success' };
   });

@@ -122,7 +122,7 @@ export async function prepareReservationRelease(
   const restock = await prepareRestock(documents, withoutUnavailableStock(stock, order));
   const leaveWindow = await prepareSlotChange(documents, slot, undefined);
   const used = await readCoupon(documents, coupon);
-  return ({ coupon: _coupon, keptAt: _keptAt, slot: _slot, stock: _stock, ...left }) => {
+  return ({ coupon: _coupon, slot: _slot, stock: _stock, ...left }) => {
     restock.put();
     leaveWindow();
     if (used) documents.update(used.path, { usage: increment(-1) });
