@@ -24,23 +24,22 @@ import { ShowDayPipe } from '../settings/show-day.pipe';
         {{ 'ORDER_DETAILS.not_set_by' | translate: { name: order().address.name } }}
       </p>
     }
-    @if (expected) {
-      <p>
-        {{ 'ORDER_DETAILS.expected_delivery_text' | translate }}
-        <b>{{ expected | translateDate }}</b>
-      </p>
-    }
-    @if (within) {
-      <p>
-        {{ 'ORDER_DETAILS.instant_delivery_txt' | translate: { time: within | translateDate } }}
-      </p>
-    }
+    <!-- Older orders may have a chosen day and a promised one. -->
     @if (day) {
       <p>
         {{
           (time ? 'ORDER_DETAILS.at' : 'ORDER_DETAILS.at_any_time')
             | translate: { date: day | showDay, time: time ? (time | showTimeSpan) : '' }
         }}
+      </p>
+    } @else if (within) {
+      <p>
+        {{ 'ORDER_DETAILS.instant_delivery_txt' | translate: { time: within | translateDate } }}
+      </p>
+    } @else if (expected) {
+      <p>
+        {{ 'ORDER_DETAILS.expected_delivery_text' | translate }}
+        <b>{{ expected | translateDate }}</b>
       </p>
     }
   `,

@@ -7,7 +7,7 @@ import type { PaymentForGateway } from './gateways/gateway';
 export type PayableOrder = Order & {
   /** Set if the order was read from the database. */
   id?: string;
-  /** Set if the payment itself has written the order. Only such an order is marked as failed if the payment fails. */
+  /** Set if the payment itself has written the order. */
   orderDocId?: string;
   listOfCommentImages?: CommentImages;
 };

@@ -88,10 +88,17 @@ it('chooses the first possible day if only a time slot is chosen', async () => {
   expect(choice.chosen().scheduledTime).toEqual(evening);
 });
 
-it('requires no time slot if the order is delivered at once', async () => {
-  const order = { scheduledDate: '', scheduledTime: '', instantDelivery: { isActive: true } };
+it('keeps a delivery as soon as possible until the customer chooses a day, which then needs a time slot', async () => {
+  const instantDelivery = { isActive: true, time: '2 hrs' };
+  const order = { scheduledDate: '', scheduledTime: '', instantDelivery };
   const choice = await choiceFor(order);
   expect(choice.isMissing()).toBe(false);
+  expect(choice.shown()).toMatchObject({ scheduledDate: '', instantDelivery });
+  choice.selectDate(choice.scheduledDates()[0]!);
+  expect(choice.isMissing()).toBe(true);
+  choice.selectTime(evening);
+  expect(choice.isMissing()).toBe(false);
+  expect(choice.shown()).toMatchObject({ scheduledTime: evening });
 });
 
 it("offers the time slots of the order's delivery option, and a full one only if the order is in it", async () => {
@@ -122,6 +129,8 @@ it('says that no time slot is left, unless one was agreed on', async () => {
   expect(await hasNoTime({})).toEqual([false, true, true]);
   const agreed = { scheduledDate: new Date(2026, 2, 6), scheduledTime: morning };
   expect(await hasNoTime(agreed)).toEqual([false, false, false]);
+  const instantDelivery = { isActive: true, time: '2 hrs' };
+  expect(await hasNoTime({ instantDelivery })).toEqual([false, false, false]);
 });
 
 it("reports if the delivery times can't be read, so that nobody pays without choosing one", async () => {

@@ -11,6 +11,7 @@ import { timeSlotDayId, toDate, toLocalDateString } from '../../core/language/da
 import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
 import type { DeliveryChoiceRules, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
+import type { AgreedDeliveryTime } from '../../orders/delivery-times.service';
 import { isStorePickup } from '../../orders/order';
 import { Store } from '../../settings/store.service';
 import type { PayableOrder } from '../payable-order';
@@ -78,22 +79,28 @@ export class DeliveryTimeChoice {
     const order = this.order();
     return order !== undefined && !hasNothingReserved(order);
   });
+  /** Whether the customer has to choose a time slot. Those who choose a day give up a delivery as soon as possible. */
+  private readonly isRequired = computed(() => {
+    const order = this.order()!;
+    const wished = this.selectedDate() ? { ...order, instantDelivery: undefined } : order;
+    return mustChooseDeliveryTime(this.settings(), wished);
+  });
   /** Whether the customer can choose a delivery time. */
   readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
-  /** Whether the store lets customers choose a time, but all time slots are full or over. */
+  /** Whether the store lets customers choose a time, but all time slots are full or over, and the order has no other time. */
   readonly hasNoTime = computed(
     () =>
       this.isDelivered() &&
       canChooseDeliveryTime(this.settings()) &&
       this.scheduledDates().length === 0 &&
-      !this.isAgreed(),
+      !this.isAgreed() &&
+      (this.isRequired() || !this.isPromised()),
   );
   /** Whether the customer still has to choose a time, because the store requires one or the agreed one is over. */
   readonly isMissing = computed(
     () =>
       this.isDelivered() &&
-      (mustChooseDeliveryTime(this.settings(), this.order()!) ||
-        (this.isOver() && this.isOffered())) &&
+      (this.isRequired() || (this.isOver() && this.isOffered())) &&
       !(this.selectedDate() && this.selectedTime()) &&
       !this.isAgreed(),
   );
@@ -137,6 +144,12 @@ export class DeliveryTimeChoice {
     return !isChosen && this.selectedDate() === this.earlierDate() && !this.isOver();
   }
 
+  /** Whether the order is delivered as soon as possible, or on a day that the store expects. */
+  private isPromised(): boolean {
+    const { estimatedDeliveryTime, instantDelivery } = this.order() ?? {};
+    return Boolean(instantDelivery?.time || estimatedDeliveryTime);
+  }
+
   /** Whether the time that was agreed earlier has passed. */
   isOver(): boolean {
     const date = this.isDelivered() && this.store.dayOf(this.order()?.scheduledDate);
@@ -156,5 +169,10 @@ export class DeliveryTimeChoice {
     return this.isOver()
       ? { scheduledDate: '', scheduledTime: '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
+  }
+
+  /** Returns the delivery time to show: the chosen one or, without a chosen day, what the order promises. */
+  shown(): AgreedDeliveryTime {
+    return { ...this.order(), ...this.chosen() };
   }
 }

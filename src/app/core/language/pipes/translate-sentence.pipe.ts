@@ -9,6 +9,7 @@ const labels: Record<SentenceKey, Label> = {
   bookingRejected: 'CHAT_BOT.booking_rejected',
   bookingWithoutTimeRejected: 'CHAT_BOT.booking_without_time_rejected',
   notAvailable: 'SHARED.not_available',
+  notPaidInTime: 'SHARED.not_paid_in_time',
   paymentInWallet: 'PAYMENT_SERVICE.in_wallet_msg',
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
   noAgent: 'PICK_AND_DROP_HISTORY.no_agent',

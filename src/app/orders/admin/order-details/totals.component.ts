@@ -5,19 +5,21 @@ import type { StoredOrder } from '../../order';
 import { TranslateSentencePipe } from '../../../core/language/pipes/translate-sentence.pipe';
 import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
 
-/** Who cancelled an order, and why. */
+/** Why an order was cancelled, and by whom, unless the server has cancelled it. */
 @Component({
   selector: 'app-order-cancellation',
   template: `
     <ion-card>
       <h2>{{ 'ORDER_DETAILS.cancelled_reason' | translate }}</h2>
       <hr />
-      <p>
-        {{ 'ORDER_DETAILS.cancelled_by' | translate }}: <bdi>{{ by().name }}</bdi>
-        @if (by().role; as role) {
-          ({{ role | translateWord }})
-        }
-      </p>
+      @if (by().name; as name) {
+        <p>
+          {{ 'ORDER_DETAILS.cancelled_by' | translate }}: <bdi>{{ name }}</bdi>
+          @if (by().role; as role) {
+            ({{ role | translateWord }})
+          }
+        </p>
+      }
       <p>
         {{ 'ORDER_DETAILS.reason' | translate }}:
         <bdi>{{ cancelData().reason | translateSentence }}</bdi>
