@@ -39,7 +39,7 @@ export interface OrderProblem {
     | 'payment'
     /** The customer already has too many orders that aren't paid. */
     | 'unpaid'
-    /** An earlier attempt was saved, and has been paid or processed since. */
+    /** An earlier attempt was saved, and has been paid or processed since. `why` says if it was cancelled or rejected. */
     | 'stands'
     /** The staff answer a quotation request that has changed in the meantime. `why` says how. */
     | 'changed';

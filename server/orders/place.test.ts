@@ -308,7 +308,7 @@ it("doesn't change an order that somebody has started to work on", async () => {
   expect(await order()).toMatchObject({ address: request.address });
   await expect(place({}, 'rahul')).rejects.toThrow(/may not/);
   await shop.db.update('orders/o1', { status: 'Cancelled' });
-  expect(await place()).toMatchObject({ problem: { reason: 'stands' } });
+  expect(await place()).toMatchObject({ problem: { reason: 'stands', why: 'Cancelled' } });
 });
 
 it('places an order in cash once if it is sent again, and lets its customer change it', async () => {

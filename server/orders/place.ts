@@ -3,6 +3,7 @@ import {
   hasNothingReserved,
   isAwaitingFirstPayment,
   isCancelledOrRejected,
+  type OrderStatus,
 } from '../../common/order-status.ts';
 import { limitPictures } from '../../common/line-pictures.ts';
 import { noOtherCharges } from '../../common/order-amounts.ts';
@@ -351,7 +352,9 @@ function findReplacementProblem(
   const isFree = isUntouched(known, ledger, now);
   if (!staff) {
     if (isFree && !ledger.byStaff) return undefined;
-    const isSame = ledger.request === mark && !isCancelledOrRejected(known);
+    if (isCancelledOrRejected(known))
+      return { reason: 'stands', isPaid: false, why: known.status as OrderStatus };
+    const isSame = ledger.request === mark;
     return { reason: 'stands', isPaid: isSame && known.payment?.completed === true };
   }
   // The staff resend an order of their own. A customer's quotation request is checked below: a colleague may have answered it.
