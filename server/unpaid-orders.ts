@@ -12,8 +12,7 @@ import type { Subscription } from './subscription.ts';
 import { type OrderLedger, orderLedgerPath } from './orders/order-ledger.ts';
 import { RESERVATION_MS, prepareReservationRelease } from './orders/reservation.ts';
 
-/** Returns the time before which orders and subscriptions must have been placed to be too old for their first payment. */
-const lastPayable = (host: Host): Date => new Date(host.now().getTime() - dayInMs);
+const aDayAgo = (host: Host): Date => new Date(host.now().getTime() - dayInMs);
 
 /**
  * Releases the products, the time slots and the coupons of all orders that have waited too long for their first payment. If a
@@ -24,14 +23,14 @@ export const releaseUnpaidOrders = (host: Host): Promise<void> =>
 
 /**
  * Cancels all orders that weren't paid within a day, because their prices and coupons are out of date. The triggers do the rest.
- * Quotations stay open: the staff have placed them, so their `source` isn't "app".
+ * Quotations stay open, because the staff have agreed to their price: their `source` is "manual".
  */
 export const cancelUnpaidOrders = (host: Host): Promise<void> =>
   changeAbandonedOrders(
     host,
     [
       ['metaData.source', '==', 'app'],
-      ['createdAt', '<=', lastPayable(host)],
+      ['createdAt', '<=', aDayAgo(host)],
     ],
     async (documents, { path }) => {
       const cancelData = { reason: fillSentence('notPaidInTime'), by: '' };
@@ -112,7 +111,7 @@ async function releaseReservation(
  * `payment.completed`.
  */
 export async function deleteUnpaidSubscriptions(host: Host): Promise<void> {
-  const before = lastPayable(host);
+  const before = aDayAgo(host);
   const unpaid = await host.db.query<Subscription>('subscriptions', {
     where: [
       ['payment.completed', '==', false],
