@@ -11,7 +11,7 @@ import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { DeliveryTimesService } from './delivery-times.service';
-import { type Order, hasDeliveryTime, openStatuses } from './order';
+import { type Order, hasDeliveryTime, hasEndedEarly, openStatuses } from './order';
 
 /** An order in a list. A tap opens it. Projected buttons appear beside its status. */
 @Component({
@@ -41,6 +41,8 @@ export class OrderCardComponent {
   protected readonly number = computed(
     () => this.environment.orderIdPrefix + (this.order().orderId ?? '…'),
   );
+
+  protected readonly hasEndedEarly = hasEndedEarly;
 
   constructor() {
     addIcons({ closeCircleOutline, repeat });
