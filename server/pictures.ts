@@ -5,11 +5,9 @@ import type { Picture } from '../common/records.ts';
 import { createQueue } from './queue.ts';
 
 // Accept the formats of `photo()` in `storage.rules` only, whatever type the client claims: a short SVG file can keep the server
-// busy for minutes, and a short AVIF file for seconds.
+// busy for minutes, and a short AVIF file for seconds. A short GIF file can fill the memory of every phone that shows it.
 sharp.block({ operation: ['VipsForeignLoad'] });
-sharp.unblock({
-  operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
-});
+sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp'].map((kind) => `VipsForeignLoad${kind}`) });
 
 /**
  * Longest download URL of a picture, in characters. It is limited because records store three URLs for each picture. Those of the
@@ -19,21 +17,36 @@ const LONGEST_ADDRESS = 1000;
 /** The largest picture, in pixels. Clients send pictures of 2 million pixels. */
 const MAX_PIXELS = 25_000_000;
 const MAX_SECONDS = 10;
+/** The largest number of passes in which a JPEG file may draw its picture. About 10 are usual. */
+const MAX_PASSES = 100;
 
 /**
- * Deletes a picture with too many pixels, because it would fill the memory of every phone that shows it, however small the file
- * is. Also deletes pictures whose size can't be read.
+ * Deletes a picture that could block phones or the server, however small its file is: one with too many pixels, which would fill
+ * the memory of every phone that shows it, or too many passes, each of which takes time. Also deletes pictures whose size can't be
+ * read.
  */
-export async function deleteIfTooLarge(host: Host, path: string): Promise<void> {
+export async function deleteIfHarmful(host: Host, path: string): Promise<void> {
   const file = await host.files.read(path);
   if (!file || isDrawing(file)) return;
   try {
     // Reads only the file's header.
-    await sharp(file.bytes, { limitInputPixels: MAX_PIXELS }).metadata();
+    const { format } = await sharp(file.bytes, { limitInputPixels: MAX_PIXELS }).metadata();
+    if (format === 'jpeg' && hasTooManyPasses(file.bytes))
+      throw new Error('Input JPEG has too many passes');
   } catch (error) {
     host.log(error, `picture ${path}`);
     await host.files.delete(path);
   }
+}
+
+/** Call this only for JPEG files: others can contain the same bytes by chance. */
+function hasTooManyPasses(jpeg: Uint8Array): boolean {
+  const file = Buffer.from(jpeg.buffer, jpeg.byteOffset, jpeg.byteLength);
+  const startOfPass = Buffer.from([0xff, 0xda]);
+  let at = file.indexOf(startOfPass);
+  for (let passes = 0; at >= 0; at = file.indexOf(startOfPass, at + 2))
+    if (++passes > MAX_PASSES) return true;
+  return false;
 }
 
 const WIDTHS = { mob: 1000, thumb: 400 };

@@ -594,6 +594,13 @@ it.each<
     { ...picture, contentType: 'image/avif' },
   ],
   [
+    'meera',
+    'create',
+    'profile/meera/images/1.png',
+    false,
+    { ...picture, contentType: 'image/gif' },
+  ],
+  [
     'anita',
     'create',
     'products/tea/images/1.png',

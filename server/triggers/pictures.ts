@@ -1,7 +1,7 @@
 import { limitPictures } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { deleteIfTooLarge, findPictureWithCopies, isPictureCopy, makeCopies } from '../pictures.ts';
+import { deleteIfHarmful, findPictureWithCopies, isPictureCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
 import { cleanVendorProduct } from '../vendor-product-limits.ts';
@@ -19,11 +19,11 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
   });
 }
 
-/** Deletes pictures that are too large. Runs first, so that no other trigger adds such a picture to a record. */
-const deleteLargePictures: FileTrigger = {
+/** Deletes pictures that could block phones or the server. Runs first, so that no other trigger adds such a picture to a record. */
+const deleteHarmfulPictures: FileTrigger = {
   onFile: '**',
   async run(host, { path, contentType }) {
-    if (contentType.startsWith('image/')) await deleteIfTooLarge(host, path);
+    if (contentType.startsWith('image/')) await deleteIfHarmful(host, path);
   },
 };
 
@@ -200,7 +200,7 @@ const cleanVendorProducts = (on: string): Trigger => ({
 });
 
 export const pictureTriggers: (Trigger | FileTrigger)[] = [
-  deleteLargePictures,
+  deleteHarmfulPictures,
   cleanVendorProducts('products/{id}'),
   cleanVendorProducts('products/{id}/options/{option}'),
   onPicture(

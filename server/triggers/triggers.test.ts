@@ -660,7 +660,20 @@ it('adds an uploaded picture and its copies to the product', async () => {
   expect(await sharp(thumb!.bytes).metadata()).toMatchObject({ width: 400, height: 200 });
 });
 
+/** Returns a JPEG file that draws the last part of its picture again and again. */
+async function drawnInPasses(passes: number): Promise<Buffer> {
+  const file = await plain(9, 9).jpeg({ progressive: true }).toBuffer();
+  const last = file.lastIndexOf(Buffer.from([0xff, 0xda]));
+  const again = Array.from({ length: passes }, () => file.subarray(last, -2));
+  return Buffer.concat([file.subarray(0, last), ...again, file.subarray(-2)]);
+}
+
+/** A GIF file whose only pixel is on a screen of 16,000 × 16,000. */
+const WIDE_GIF = Buffer.from('R0lGODlhgD6APoAAAAAAAP///ywAAAAAAQABAAACAkQBADs=', 'base64');
+
 it.each<[string, string, () => Promise<Buffer>]>([
+  ['a GIF', 'chats/meera/messages/m/images/1.png', async () => WIDE_GIF],
+  ['drawn in 101 passes', 'chats/meera/messages/m/images/1.png', () => drawnInPasses(101)],
   [
     'an SVG',
     'products/tea/images/m1.png',
