@@ -18,8 +18,12 @@ import { placeOrder } from './orders/place.ts';
 import type { Order } from './records.ts';
 
 export class TestStore extends TestHost {
-  /** Calls a function like a client; without a uid, as a guest. */
+  private readonly callers = new Set<string>();
+
+  /** Calls a function like a client; without a uid, as a guest. The user gets an account with the first call. */
   async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
+    if (uid && !this.callers.has(uid)) await this.accounts.create({ uid, phoneNo: null });
+    if (uid) this.callers.add(uid);
     const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
     const result = await functions[name]!(this, sent, uid === undefined ? null : { uid });
     await this.settled();

@@ -550,6 +550,16 @@ it('counts the payments that a customer has started with a deleted account', asy
   await expect(startAll(1)).rejects.toMatchObject({ status: 'permission-denied' });
 });
 
+it('refuses the token of a deleted account, which works for up to an hour more', async () => {
+  const { account } = await shop.accounts.withPhone('+919000000009');
+  const { uid } = account;
+  await shop.paid(1, undefined, { uid });
+  await shop.accounts.delete(uid);
+  const refused = { status: 'unauthenticated' };
+  await expect(shop.paid(1, undefined, { uid })).rejects.toMatchObject(refused);
+  await expect(shop.order('o1', { userId: uid })).rejects.toMatchObject(refused);
+});
+
 it("refuses a top-up above the wallet's limit, but credits one that was paid before", async () => {
   await shop.db.set('settings/wallet', { active: true, maxUserWalletAmnt: 200 });
   const paid = [await shop.paid(60), await shop.paid(60)];
