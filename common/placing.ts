@@ -37,7 +37,7 @@ export interface OrderProblem {
     | 'coupon'
     /** The store has no payment method for this order. `text` names the products that can't be paid in cash, if others can. */
     | 'payment'
-    /** The customer already has too many orders that aren't paid. */
+    /** The customer has placed too many orders today that weren't paid, were cancelled, or ask for a quotation. */
     | 'unpaid'
     /** An earlier attempt was saved, and has been paid or processed since. `why` says if it was cancelled or rejected. */
     | 'stands'

@@ -131,7 +131,12 @@ const ORDER = {
 };
 
 /** All features that a store can switch off. */
-export const FEATURES = { appointmentFeature: true, membership: true, subscriptionFeature: true };
+export const FEATURES = {
+  appointmentFeature: true,
+  membership: true,
+  RFQFeature: true,
+  subscriptionFeature: true,
+};
 
 const person = (name: string, role: string, more: Fields = {}) => ({
   name,

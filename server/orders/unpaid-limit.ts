@@ -1,5 +1,7 @@
-// Limits what one customer can reserve without paying. Otherwise a vandal could take everything that the store offers for a day.
-import { isDayOver } from '../../common/clock.ts';
+// Limits what one customer can ask of the store without paying. Otherwise a vandal could take everything that it offers for a day, or
+// make the phones of all its staff ring.
+import { isAwaitingFirstPayment } from '../../common/order-status.ts';
+import { isUnpricedQuotation } from '../../common/order-steps.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
 import type { Transaction } from '../db.ts';
 import { findAccountsOf } from '../earlier-accounts.ts';
@@ -7,46 +9,66 @@ import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
-/** How many unpaid orders one customer can have, and how many unpaid bookings. */
+/** How many orders of each `FreeKind` one customer can place in `LIMIT_PERIOD`, and how many unpaid bookings they can have. */
 export const MAX_UNPAID_PER_CUSTOMER = 20;
+const HOUR = 3_600_000;
+/** In milliseconds. Older orders don't count, because some stores never note in the app that an order was delivered and paid. */
+export const LIMIT_PERIOD = 12 * HOUR;
+
+/** The kinds of orders that cost their customer nothing. Each has its own limit. */
+export type FreeKind =
+  /** Has reserved what it needs. A transfer counts as a payment only once the staff have seen the money. */
+  | 'unpaid'
+  /** Asks for a quotation that the staff haven't answered yet. */
+  | 'request'
+  | 'cancelled';
+
+/** Returns undefined for orders that don't count, such as those by the staff and the deliveries of subscriptions. */
+function freeKindOf({ data: order }: { data: Order }, now: Date): FreeKind | undefined {
+  const { createdAt, metaData, status } = order;
+  const isRecent = now.getTime() - createdAt.getTime() < LIMIT_PERIOD;
+  if (metaData?.source !== 'app' || !(isRecent || isAwaitingFirstPayment(order))) return undefined;
+  if (status === 'Cancelled') return 'cancelled';
+  if (isUnpricedQuotation(order)) return 'request';
+  const isOpen = status === 'Pending' || status === 'Confirmed';
+  return isOpen && metaData.inventoryManaged && !isPaymentReceived(order) ? 'unpaid' : undefined;
+}
 
 /**
- * Whether a customer has too many unpaid orders, besides the one with this `id`. Counts only orders that hold products or a time
- * slot, and that nobody in the store has worked on. A transfer counts as a payment only once the staff have seen the money. Orders
- * by the staff and deliveries of subscriptions don't count.
+ * Whether a customer has reached the limit for one of these kinds of orders, besides the order with this `id`. Counts only orders
+ * that nobody in the store has worked on.
  */
-export async function hasTooManyUnpaidOrders(
+export async function hasOrderedTooOften(
   host: Host,
   documents: Transaction,
   { id, uid }: { id: string; uid: string },
+  kinds: FreeKind[],
 ): Promise<boolean> {
-  const accounts = await findAccountsOf(host, uid);
-  // Query each status separately, because a query can't combine two long lists.
-  const open = await Promise.all(
-    ['Pending', 'Confirmed'].map((status) =>
-      documents.query<Order>('orders', {
-        where: [
-          ['userId', 'in', accounts],
-          ['metaData.source', '==', 'app'],
-          ['metaData.inventoryManaged', '==', true],
-          ['status', '==', status],
-        ],
-      }),
-    ),
-  );
-  const others = open.flat().filter((order) => order.id !== id && !isPaymentReceived(order.data));
-  if (others.length < MAX_UNPAID_PER_CUSTOMER) return false;
-  const holding = await Promise.all(
-    others.map(async (order) => {
-      const {
-        isTouched,
-        slot,
-        stock = [],
-      } = (await documents.get<OrderLedger>(orderLedgerPath(order.id)))?.data ?? {};
-      const { scheduledDate: date } = order.data;
-      const hasSlot = slot && date && !isDayOver(date, host.now(), host.zone);
-      return !isTouched && (hasSlot || stock.some(({ quantity }) => quantity > 0));
-    }),
-  );
-  return holding.filter(Boolean).length >= MAX_UNPAID_PER_CUSTOMER;
+  const now = host.now();
+  const recent = await documents.query<Order>('orders', {
+    where: [
+      ['userId', 'in', await findAccountsOf(host, uid)],
+      // Unpaid orders are cancelled after a day.
+      ['createdAt', '>', new Date(now.getTime() - 24 * HOUR)],
+    ],
+    orderBy: [['createdAt', 'desc']],
+  });
+  const others = recent.filter((order) => order.id !== id);
+  for (const kind of kinds) {
+    const same = others.filter((order) => freeKindOf(order, now) === kind);
+    if (same.length < MAX_UNPAID_PER_CUSTOMER) continue;
+    const ledgers = await Promise.all(
+      same.map((order) => documents.get<OrderLedger>(orderLedgerPath(order.id))),
+    );
+    const untouched = ledgers.filter((ledger) => !ledger?.data.isTouched);
+    if (untouched.length >= MAX_UNPAID_PER_CUSTOMER) return true;
+  }
+  return false;
 }
+
+/** Whether a customer has too many unpaid orders to reserve again what the order with this `id` needs. */
+export const hasTooManyUnpaidOrders = (
+  host: Host,
+  documents: Transaction,
+  order: { id: string; uid: string },
+): Promise<boolean> => hasOrderedTooOften(host, documents, order, ['unpaid']);

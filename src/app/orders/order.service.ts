@@ -258,7 +258,7 @@ export class OrderService {
       payment: text
         ? this.labels.text('SHARED.no_way_to_pay_for', { products: text })
         : this.labels.text('SHARED.no_way_to_pay'),
-      unpaid: this.labels.text('ORDER_SERVICE.too_many_unpaid_msg'),
+      unpaid: this.labels.text('ORDER_SERVICE.ordered_too_often_msg'),
       stands: this.labels.text(why ? `ORDER_NOW.${why}` : 'ORDER_SERVICE.first_order_stands_msg'),
       changed: this.labels.text(why ? `ORDER_NOW.${why}` : 'SHARED.changed_meanwhile'),
     };
