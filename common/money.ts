@@ -34,6 +34,8 @@ export interface Delivery {
   deliveryCost: number;
   /** False if the store doesn't deliver to the address. */
   status: boolean;
+  /** Whether the store would deliver there if the address weren't too far away, and its location was only looked up. */
+  isLocationUncertain?: boolean;
   /** The order value from which delivery is free; missing if it never is. */
   freeDeliveryAmount?: number;
   /** How much more the customer has to buy for that; 0 if delivery is free already. */
@@ -47,6 +49,8 @@ export interface Destination {
   stateCode?: string;
   /** Distance from the store by road; missing if one of the two locations is unknown. */
   km?: number;
+  /** Whether the location was looked up from the address, because the customer hasn't marked it on the map. It may be wrong. */
+  isLookedUp?: boolean;
 }
 
 /** What an order costs besides its products. */
@@ -145,7 +149,9 @@ export function calculateDelivery(
   const byDistance = rules.isKmBasedDelivery === true && km !== undefined;
   const farthest = rules.maxDeliveryOfKm;
   const tooFar = byDistance && farthest !== undefined && km > farthest;
-  const served = area !== undefined || rules.isAllowAllPincodes === true;
+  const served =
+    (area !== undefined || rules.isAllowAllPincodes === true) &&
+    isDeliveryOptionAvailable(rules, destination ?? {});
 
   let cost = area?.cost ?? rules.defaultDeliveryAmt ?? 0;
   if (byDistance) cost = km * (rules.chargesPerKm ?? 0);
@@ -160,7 +166,8 @@ export function calculateDelivery(
   const minAmount = area?.minAmnt;
   return {
     deliveryCost: isFree ? 0 : roundToCents(cost),
-    status: !destination || (served && !tooFar && isDeliveryOptionAvailable(rules, destination)),
+    status: !destination || (served && !tooFar),
+    ...(served && tooFar && destination?.isLookedUp && { isLocationUncertain: true }),
     ...(freeFrom > 0 && {
       freeDeliveryAmount: freeFrom,
       missingToFree: Math.max(0, roundToCents(freeFrom - value)),

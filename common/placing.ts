@@ -47,6 +47,8 @@ export interface OrderProblem {
   isPaid?: boolean;
   /** The store's own message, or the names of the products. With "address", the customer's region, if the address isn't in it. */
   text?: string;
+  /** Only with "address": whether the location of the address was only looked up, and may be wrong. */
+  isLocationUncertain?: boolean;
   coupon?: CouponProblem;
   why?: OrderStepProblem;
   /** The lowest or highest order value that is allowed. */

@@ -34,3 +34,16 @@ it('gives a parcel to the next agent when its agent leaves, and cancels it if th
     message: fillSentence('parcelCancelled', { number: 'P1' }),
   });
 });
+
+it('refuses a parcel without its locations if the distance costs something', async () => {
+  const shop = await openTestStore();
+  await shop.db.set('features/pickDrop', { active: true, costPerKm: 6, gst: 0 });
+  const parcel = {
+    weight: 2,
+    pickup: { lat: 28.63, lng: 77.21 },
+    drop: {},
+    delivery: { cost: 99 },
+  };
+  const placed = shop.call('pickDrop-placeParcel', { id: 'p1', parcel }, 'meera');
+  await expect(placed).rejects.toMatchObject({ status: 'invalid-argument' });
+});

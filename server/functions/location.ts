@@ -1,4 +1,5 @@
 import type { Caller, GeocodingReply, Host } from '../host.ts';
+import { joinAddress } from '../orders/checkout.ts';
 import type { Address, Order } from '../records.ts';
 import {
   expectNumber,
@@ -40,9 +41,6 @@ export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
   const place = joinAddress({ ...order?.data.address, address });
   return withFailureStatus(host, 'getLatLng', () => host.geocoder.find(place));
 }
-
-const joinAddress = ({ address, city, state, pincode }: Address) =>
-  [address, city, state, pincode].filter(Boolean).join(', ');
 
 /** Returns a status of its own if the maps service fails, because the screens have a text for that. */
 async function withFailureStatus(

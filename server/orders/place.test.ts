@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { OrderPreview, PlaceOrderResult } from '../../common/placing.ts';
 import type { Fields } from '../db.ts';
+import type { GeocodingReply } from '../host.ts';
 import type { Order, Product } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
@@ -834,14 +835,52 @@ it("doesn't request the distance for guests, or to check a coupon", async () => 
   expect(distance).toHaveBeenCalledOnce();
 });
 
+/** The delivery costs 10 per kilometre, and the store delivers up to 30 km away. */
+async function chargeByDistance(km: number) {
+  const rules = { isKmBasedDelivery: true, chargesPerKm: 10, maxDeliveryOfKm: 30 };
+  await shop.db.update('features/delivery', rules);
+  await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
+  vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(km);
+}
+const preview = (more: object) =>
+  shop.call<OrderPreview<Order>>('orders-getOrderPaymentDetails', { ...request, ...more }, 'meera');
+
 it.each(['', ' ', null])(
-  'treats an address as one without a location if its latitude is %j',
+  'looks up an address for its delivery charge if its latitude is %j',
   async (lat) => {
-    await shop.db.update('features/delivery', { isKmBasedDelivery: true });
-    await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
-    const distance = vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(9000);
-    const address = { address: '8 Rose Street', pincode: '110001', lat, lng: lat };
-    expect(await place({ address })).toMatchObject({ status: 'success' });
-    expect(distance).not.toHaveBeenCalled();
+    await chargeByDistance(7);
+    const find = vi.spyOn(shop.geocoder, 'find');
+    const address = { ...request.address, city: 'Delhi', lat, lng: lat };
+    expect(await preview({ address })).toMatchObject({ delivery: { deliveryCost: 70 } });
+    expect(find).toHaveBeenCalledExactlyOnceWith('8 Rose Street, Delhi, 110001');
+    expect(await place({ address })).toMatchObject({ problem: { reason: 'price' } });
+    expect(await place({ address, totalAmountToPaid: 170 })).toMatchObject({ total: 170 });
   },
 );
+
+it.each<[string, object, object]>([
+  ['was only looked up', {}, { isLocationUncertain: true }],
+  ['was marked on the map', { lat: 28.5, lng: 77.1 }, {}],
+])('refuses an address that is too far away, and says whether it %s', async (_, location, more) => {
+  await chargeByDistance(31);
+  const address = { ...request.address, ...location };
+  const problem = { reason: 'address', ...more };
+  const offer = await preview({ address });
+  expect(offer.problem).toEqual(problem);
+  expect(offer.delivery).toEqual({ deliveryCost: 310, status: false, ...more });
+  expect((await place({ address, totalAmountToPaid: 410 })).problem).toEqual(problem);
+  // Customers who can only pick up their order also read why.
+  const pickup = { address, storePickupObj: { charges: 0 } };
+  await shop.db.update('features/delivery', { isStorePickup: true });
+  expect(await preview(pickup)).toMatchObject({ problem: undefined, delivery: more });
+});
+
+it.each<[string, () => Promise<GeocodingReply>]>([
+  ['finds nothing', async () => ({ status: 'ZERO_RESULTS', results: [] })],
+  ['fails', () => Promise.reject(new Error('No maps today.'))],
+])('takes the standard delivery charge if the maps service %s', async (_, find) => {
+  await chargeByDistance(31);
+  vi.spyOn(shop.geocoder, 'find').mockImplementation(find);
+  vi.spyOn(shop, 'log').mockReturnValue();
+  expect(await place()).toMatchObject({ status: 'success', total: 140 });
+});

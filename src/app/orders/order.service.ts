@@ -234,7 +234,7 @@ export class OrderService {
   }
 
   /** Returns the message that tells the user why the server refused an order. */
-  explain({ reason, text, coupon, amount, why }: OrderProblem): string {
+  explain({ reason, text, isLocationUncertain, coupon, amount, why }: OrderProblem): string {
     const limit = showAmount(amount, this.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
       closed: text || this.labels.text('SHARED.shop_closed'),
@@ -247,7 +247,10 @@ export class OrderService {
       // With a text, it is the customer's region that doesn't deliver there.
       address: text
         ? this.labels.text('ORDER_SERVICE.outside_region_msg', { region: text })
-        : this.labels.text('ORDER_SUMMARY.address_not_served'),
+        : [
+            this.labels.text('ORDER_SUMMARY.address_not_served'),
+            ...(isLocationUncertain ? [this.labels.text('ORDER_SUMMARY.mark_on_map')] : []),
+          ].join(' '),
       delivery: this.labels.text('ORDER_SERVICE.delivery_gone_msg'),
       time: this.labels.text('ORDER_SERVICE.time_taken_msg'),
       least: this.labels.text('USER_CART.min_amount_for_order_place_msg', { amount: limit }),

@@ -148,10 +148,18 @@ export class DeliveryChoices {
   private readonly isForGoods = computed(
     () => !this.checkout.products().every(isSubscriptionOrMembership),
   );
+  private readonly isOnlyPickup = computed(
+    () => this.checkout.offer()?.delivery.status === false && this.isStorePickup(),
+  );
+  /** Whether the store delivers, but not to this address, so that customers can only pick up their order. */
+  readonly isOutsideArea = computed(() => this.isOnlyPickup() && doesStoreDeliver(this.settings()));
+  /** Whether the address may be in the delivery area after all, because its location was only looked up. */
+  readonly isLocationUncertain = computed(
+    () => this.checkout.offer()?.delivery.isLocationUncertain === true,
+  );
   readonly types = computed(() => {
     if (!this.isForGoods()) return [];
-    const isUnserved = this.checkout.offer()?.delivery.status === false;
-    if (isUnserved && this.isStorePickup()) return ['pickup' as const];
+    if (this.isOnlyPickup()) return ['pickup' as const];
     const isDayOpen = doesStoreDeliver(this.settings()) && !isDeliveryTimeRequired(this.settings());
     const isAvailable: Record<DeliveryType, boolean> = {
       delivery: this.scheduledDates().length > 0,
