@@ -63,6 +63,9 @@ export interface SubscriptionInput {
   terms: SubscriptionTerms;
   address?: object;
   billingAddress?: object;
+  /** The region that the customer has chosen: its name when they chose it, and its ID. */
+  region?: string;
+  regionId?: string;
   /** The total price that the customer was shown. */
   price: number;
   isCash: boolean;
@@ -83,9 +86,15 @@ export interface SubscriptionResult {
       /** The subscription can't be paid in cash. */
       | 'payment'
       /** The subscription now costs `price`, which is more than the customer was shown. */
-      | 'price';
+      | 'price'
+      /** The store doesn't deliver to the address. */
+      | 'address'
+      /** The customer has begun too many subscriptions in cash today. */
+      | 'unpaid';
     /** The store's own message about why it is closed. */
     text?: string;
     price?: number;
+    /** Only with "address": whether the location of the address was only looked up, and may be wrong. */
+    isLocationUncertain?: boolean;
   };
 }

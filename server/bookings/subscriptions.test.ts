@@ -229,6 +229,47 @@ it.each([
   expect(await shop.subscribe('s1', {})).toEqual({ problem: { reason: 'payment' } });
 });
 
+it('refuses a subscription to an address that the store does not deliver to, also if a retry changes the address', async () => {
+  const problem = { reason: 'address' };
+  await shop.db.update('features/delivery', {
+    isAllowAllPincodes: false,
+    deliveryPincodes: [{ pincode: '110001', active: true, cost: '0' }],
+  });
+  const [near, far] = ['110001', '999999'].map((pincode) => ({
+    address: '8 Rose Street',
+    pincode,
+  }));
+  const subscribe = (address?: object) => shop.subscribe('s1', {}, { address, isCash: false });
+  expect(await subscribe(far)).toEqual({ problem });
+  expect(await subscribe(near)).toEqual({ price: 100 });
+  expect(await subscribe(far)).toEqual({ problem });
+  await shop.payOnline(100, { kind: 'subscriptions', id: 's1' });
+  expect(await subscribe(far)).toEqual({ problem });
+  expect(await shop.read('subscriptions/s1')).toMatchObject({ address: near });
+  // A retry without a change learns that the subscription is paid, wherever the store delivers now.
+  await shop.db.update('features/delivery', { deliveryPincodes: [] });
+  expect(await subscribe(near)).toEqual({ price: 100, isPaid: true });
+});
+
+it("refuses a subscription to an address outside the customer's region", async () => {
+  await shop.db.set('features/multiRegion', { active: true });
+  const centre = { name: 'Centre', active: true, pincodes: [110001] };
+  await shop.db.set('features/multiRegion/regions/c', centre);
+  const wish = { regionId: 'c', address: { pincode: '110017' } };
+  expect(await shop.subscribe('s1', {}, wish)).toEqual({ problem: { reason: 'address' } });
+});
+
+it('lets a customer begin only fifty subscriptions in cash within twelve hours', async () => {
+  for (let at = 0; at < 50; at++) await shop.subscribe(`s${at}`, {});
+  const refused = { problem: { reason: 'unpaid' } };
+  expect(await shop.subscribe('t', {})).toEqual(refused);
+  expect(await shop.subscribe('s1', {})).toEqual({ price: 100 });
+  expect(await shop.subscribe('t', {}, { isCash: false })).toEqual({ price: 100 });
+  expect(await shop.subscribe('t', {})).toEqual(refused);
+  shop.time = new Date(shop.time.getTime() + 12 * 3_600_000);
+  expect(await shop.subscribe('t', {})).toEqual({ price: 100 });
+});
+
 it('refuses a subscription for a day that no month has', async () => {
   const terms = { totalMonths: 2, deliveryDates: ['32'] };
   expect(await shop.subscribe('s1', { type: 'monthly', ...terms })).toEqual({
