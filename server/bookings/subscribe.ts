@@ -39,7 +39,7 @@ export async function subscribe(
 ): Promise<SubscriptionResult> {
   const path = `subscriptions/${id}`;
   await ensureAccountRemembered(host, uid);
-  const unserved = await findAddressProblem(host, wish);
+  const unserved = await findDeliveryProblem(host, wish);
   return host.db.transaction(async (documents) => {
     const [known, earlier] = await Promise.all([
       documents.get<Subscription>(path),
@@ -112,7 +112,7 @@ export async function subscribe(
 }
 
 /** Returns why the store can't deliver to the subscription's address. */
-async function findAddressProblem(
+async function findDeliveryProblem(
   host: Host,
   wish: SubscriptionInput,
 ): Promise<SubscriptionResult['problem']> {
