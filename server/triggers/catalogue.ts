@@ -8,7 +8,7 @@ import { fillSentence } from '../../common/sentences.ts';
 import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
 import { availableLines } from '../../common/available-lines.ts';
 import { findVariant } from '../../common/variant.ts';
-import { type Order, type Product, readFields } from '../records.ts';
+import type { Order, Product } from '../records.ts';
 import {
   createSearchRecord,
   createSearchRecords,
@@ -28,16 +28,15 @@ const completeProduct: Trigger = {
   async run(host, { after }) {
     if (!after) return;
     const product = after.data as unknown as Product;
-    const { vendorId } = product;
-    const vendor = vendorId ? await readFields<Vendor>(host.db, `${VENDORS}/${vendorId}`) : {};
+    const { vendorId, dynamicLink, vendorName = '', inactiveByVendor = false } = product;
+    const vendor = vendorId ? (await host.db.get<Vendor>(`${VENDORS}/${vendorId}`))?.data : {};
+    const ofVendor = { vendorName, inactiveByVendor };
     const wanted = {
       dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
-      ...vendorFieldsOfProduct(vendor),
+      // The products of a vendor whose record was deleted stay as they are. Otherwise, a stopped vendor would sell again.
+      ...(vendor ? vendorFieldsOfProduct(vendor) : ofVendor),
     };
-    const isComplete =
-      product.dynamicLink === wanted.dynamicLink &&
-      (product.vendorName ?? '') === wanted.vendorName &&
-      (product.inactiveByVendor ?? false) === wanted.inactiveByVendor;
+    const isComplete = isDeepStrictEqual({ dynamicLink, ...ofVendor }, wanted);
     if (!isComplete && (await host.db.get(after.path))) await host.db.update(after.path, wanted);
   },
 };

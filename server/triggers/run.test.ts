@@ -346,6 +346,27 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     },
   ],
   [
+    'keeps the products of a stopped vendor off sale after the record is deleted',
+    [
+      ['anita', vendor, { name: 'Pantry', active: true }],
+      ['', 'products/tea', { vendorId: 'vikram' }],
+      ['anita', vendor, { active: false }],
+      ['anita', vendor, null],
+      ['', 'products/tea', { productQty: 4 }],
+    ],
+    { 'products/tea': { inactiveByVendor: true, vendorName: 'Pantry' } },
+  ],
+  [
+    'sells the products of a stopped vendor again when the staff create a new record',
+    [
+      ['anita', 'features/multiVendor/vendors/rahul', { name: 'Pantry', active: false }],
+      ['', 'products/tea', { vendorId: 'rahul' }],
+      ['anita', 'features/multiVendor/vendors/rahul', null],
+      ['anita', 'features/multiVendor/vendors/new', { name: 'Rahul', phone: '+911' }],
+    ],
+    { 'products/tea': { inactiveByVendor: false, vendorName: 'Rahul', vendorId: 'rahul' } },
+  ],
+  [
     'makes new phones start in the latest default language',
     [
       ['anita', 'languages/en', { isDefault: true }],

@@ -168,33 +168,47 @@ const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
 
 const vendorAccount: Trigger = {
   on: `${VENDORS}/{id}`,
-  async run(host, { before, after, params: { id = '' } }) {
-    if (!after) return dismiss(host, id);
+  async run(host, { before, written, after, params: { id = '' } }) {
+    if (!after) {
+      // The vendor may have been stopped just before, and that event finds no record any more.
+      if (before && !written) await updateProducts(host, id, vendorFieldsOfProduct(before.data));
+      return dismiss(host, id);
+    }
     if (await moveToVendorAccount(host, after)) return;
     const vendor = after.data as Vendor;
     if (before?.data['active'] === false && vendor.active) await reinstate(host, id);
     await keepRights(host, id, vendor.active === false);
     const shown = vendorFieldsOfProduct(vendor);
     const { movedFrom } = vendor;
+    // A new record may belong to a vendor who had one before, and whose products still have the same vendor ID.
+    if (!before || !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown))
+      await updateProducts(host, after.id, shown);
     if (movedFrom) {
       await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
       await replaceVendorId(host, movedFrom, after.id);
       // Clear this last, so that a retry continues with what is left.
       await host.db.update(after.path, { movedFrom: '' });
-    } else if (before && !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown)) {
-      await updateProducts(host, after.id, shown);
     }
   },
 };
 
+/** Changes all products of a vendor, in batches. A retry skips those that are up to date. */
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
-  const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
-  for (const product of products) {
-    for (const { path, data } of [product, ...(await readOptions(host.db, product))]) {
-      const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
-      if (!isDone) await host.db.update(path, changes);
+  const limit = 100;
+  let products: Doc[] = [];
+  do {
+    products = await host.db.query('products', {
+      where: [['vendorId', '==', vendorId]],
+      behind: products.at(-1)?.id,
+      limit,
+    });
+    for (const product of products) {
+      for (const { path, data } of [product, ...(await readOptions(host.db, product))]) {
+        const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
+        if (!isDone) await host.db.update(path, changes);
+      }
     }
-  }
+  } while (products.length === limit);
 }
 
 export const vendorTriggers: Trigger[] = [vendorAccount, newVendor, formerVendor];
