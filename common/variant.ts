@@ -19,3 +19,21 @@ export const findVariant = <Variant extends Pick<PriceRow, 'earlierLabels' | 'we
   variants?: readonly Variant[],
   label?: string,
 ): Variant | undefined => variants?.[findVariantIndex(variants, label)];
+
+interface VariantList<Variant> {
+  isPriceList?: boolean;
+  priceList?: readonly Variant[];
+}
+
+/**
+ * Returns the variants that were deleted from a product. If others were added at the same time, an import may have only changed the
+ * labels, so none counts as deleted.
+ */
+export function findDeletedVariants<Variant extends Pick<PriceRow, 'earlierLabels' | 'weight'>>(
+  { priceList: before = [] }: VariantList<Variant>,
+  { isPriceList, priceList: now = [] }: VariantList<Variant>,
+): Variant[] {
+  const kept = before.map(({ weight }) => findVariant(now, weight));
+  const hasNew = now.some((variant) => !kept.includes(variant));
+  return !isPriceList || hasNew ? [] : before.filter((_, index) => !kept[index]);
+}

@@ -122,10 +122,17 @@ test('a renamed variant stays in the cart, and a deleted product is named', asyn
   await customer.reload();
   await expect(line).toContainText('Small');
 
+  // Subscriptions to a deleted variant end, so the staff have to confirm that.
+  const question = en.PRODUCT_SERVICE.delete_subscribed_question;
+  await admin.getByText('Cotton shirt').first().click();
+  await button(admin, `${en.SHARED.delete} M`).click();
+  await button(admin, en.SHARED.save).click();
+  await confirm(admin, fillLabel(question, 'Cotton shirt, Blue (M)'), en.SHARED.delete);
+  await confirm(admin, en.PRODUCT_SERVICE.product_edited_successfully);
+
   await admin.getByText('Cotton shirt').first().click();
   await editor.locator('app-page-header').getByLabel(en.SHARED.delete).click();
-  const question = en.NEW_PRODUCT.are_you_sure_you_want_to_delete_this_product;
-  await confirm(admin, question, en.SHARED.delete);
+  await confirm(admin, fillLabel(question, 'Cotton shirt, Blue'), en.SHARED.delete);
   await confirm(admin, en.PRODUCT_SERVICE.product_deleted_successfully);
   await customer.reload();
   const gone = customer.getByRole('alertdialog').filter({ hasText: en.USER_CART.no_longer_sold });

@@ -4,11 +4,10 @@ import {
   type BookingKind,
   isBookingPaymentOffered,
 } from '../../common/booking.ts';
-import type { PriceRow } from '../../common/line-price.ts';
 import { isManualTransfer } from '../../common/payment.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
-import { findVariant } from '../../common/variant.ts';
+import { findDeletedVariants } from '../../common/variant.ts';
 import {
   isBilledDifferently,
   makeBookingCreditNote,
@@ -72,19 +71,6 @@ const removedSubscription: Trigger = {
   },
 };
 
-/**
- * Returns the variants that were deleted from a product. If others were added at the same time, an import may have only changed the
- * labels, so none counts as deleted.
- */
-function deletedVariants(
-  { priceList: before = [] }: Product,
-  { isPriceList, priceList: now = [] }: Product,
-): PriceRow[] {
-  const kept = before.map(({ weight }) => findVariant(now, weight));
-  const hasNew = now.some((variant) => !kept.includes(variant));
-  return !isPriceList || hasNew ? [] : before.filter((_, index) => !kept[index]);
-}
-
 const deletedProduct = (on: string): Trigger => ({
   on,
   isParallel: true,
@@ -94,7 +80,7 @@ const deletedProduct = (on: string): Trigger => ({
     if (!written) return;
     // Check `written`, because somebody may have added other variants since.
     const [earlier, now] = [before.data, written.data] as unknown as [Product, Product];
-    const variants = deletedVariants(earlier, now);
+    const variants = findDeletedVariants(earlier, now);
     if (variants.length > 0) await endSubscriptionsTo(host, before.id, variants);
   },
 });

@@ -20,6 +20,7 @@ import {
   type DocumentData,
   collection,
   doc,
+  getCountFromServer,
   getDoc,
   getDocsFromServer,
   query,
@@ -148,6 +149,22 @@ export class UserService {
     await this.update(`chats/${uid}`, names).catch((error: unknown) => {
       if (errorCode(error) !== 'not-found') throw error;
     });
+  }
+
+  // ---- other users
+
+  /** Returns how many customers a message or a credit for all of them would reach. */
+  @logged(rethrow)
+  async countCustomers(): Promise<number> {
+    const customers = query(collection(this.db, 'users'), where('role', '==', 'user'));
+    return (await getCountFromServer(customers)).data().count;
+  }
+
+  /** Returns the customers with this phone number, which starts with the country code. */
+  @logged(rethrow)
+  async findCustomersByPhone(phoneNo: string): Promise<(User & { id: string })[]> {
+    const found = query(collection(this.db, 'users'), where('phoneNo', '==', phoneNo));
+    return convertSnaps<User>(await getDocsFromServer(found)).filter(({ role }) => role === 'user');
   }
 
   // ---- the profile

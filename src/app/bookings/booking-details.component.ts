@@ -172,7 +172,8 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     const isRejection = status === 'rejected';
     const refund = isRejection ? await this.busy.answer(() => this.bookings.getRefund(seen.id)) : 0;
     if (refund === undefined) return;
-    const question = refund ? 'reject_paid_msg' : 'are_you_sure';
+    const usual = status === 'completed' ? 'complete_question' : 'are_you_sure';
+    const question = refund ? 'reject_paid_msg' : usual;
     if (!(await this.work.isSure(seen, status, `BOOKING_ORDER_DETAILS.${question}`, refund)))
       return;
     if (await this.busy.while(() => this.bookings.updateBookingStatus(seen, status))) {

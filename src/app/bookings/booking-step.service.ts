@@ -60,7 +60,7 @@ export class BookingStepService {
 
   /**
    * Asks for confirmation. If the task becomes impossible meanwhile, the question closes and the user reads why. `question` may
-   * contain an `amount`, by default the one that is paid outside the app.
+   * contain the `service`, the `customer`, and an `amount`, by default the one that is paid outside the app.
    */
   async isSure(
     seen: Booking,
@@ -69,7 +69,9 @@ export class BookingStepService {
     sum = amountOutsideApp(seen),
   ): Promise<boolean> {
     const amount = showAmount(sum, this.environment.currencyCode);
-    const message = this.labels.text(question, { amount });
+    const { item, user } = seen;
+    const values = { amount, service: item.name, customer: user.name };
+    const message = this.labels.text(question, values);
     const { choice } = await this.shared.ask({ message }, (gone) => this.follow(seen, task, gone));
     return choice === 'yes';
   }

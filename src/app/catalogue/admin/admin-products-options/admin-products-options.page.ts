@@ -12,6 +12,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { ProductWithId } from '../../product';
 import { ProductOptionsService } from '../../product-options.service';
+import { ProductDeletion } from '../product-deletion.service';
 import { ProductRowComponent } from '../product-row.component';
 
 /** Lists the options of one product. */
@@ -30,6 +31,7 @@ import { ProductRowComponent } from '../product-row.component';
 })
 export default class AdminProductsOptionsPage {
   private readonly busy = inject(Busy);
+  private readonly deletion = inject(ProductDeletion);
   private readonly labels = inject(LabelService);
   private readonly service = inject(ProductOptionsService);
   private readonly nav = inject(NavController);
@@ -58,9 +60,10 @@ export default class AdminProductsOptionsPage {
     void this.nav.navigateForward(['new-product', { optionId: product.id }], { state });
   }
 
-  protected async deleteProductOption(optionId: string): Promise<void> {
+  protected async deleteProductOption(option: ProductWithId): Promise<void> {
+    if (!(await this.deletion.isSure(option))) return;
     await this.busy.while(
-      () => this.service.deleteProductOption(optionId, this.productId),
+      () => this.service.deleteProductOption(option.id, this.productId),
       undefined,
       this.labels.text('PRODUCT_SERVICE.product_not_deleted_successfully'),
     );

@@ -25,6 +25,7 @@ import type { ProductEntry } from '../../product';
 import { ProductExtrasService } from '../../product-extras.service';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductService } from '../../product.service';
+import { ProductDeletion } from '../product-deletion.service';
 import { ProductRowComponent } from '../product-row.component';
 import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
@@ -53,6 +54,7 @@ const maxCopies = 10;
 })
 export default class AdminProductsPage {
   private readonly busy = inject(Busy);
+  private readonly deletion = inject(ProductDeletion);
   private readonly engine = inject(SearchEngineService);
   private readonly extras = inject(ProductExtrasService);
   private readonly labels = inject(LabelService);
@@ -132,9 +134,8 @@ export default class AdminProductsPage {
     void this.nav.navigateForward('admin-products-options', { state: { pid } });
   }
 
-  protected async deleteAlertConfirm(id: string): Promise<void> {
-    const question = this.labels.text('ADMIN_PRODUCTS.delete_product_alert_msg');
-    if (!(await this.shared.confirmDeletion(question))) return;
+  protected async deleteAlertConfirm({ id, data }: ProductEntry): Promise<void> {
+    if (!(await this.deletion.isSure(data))) return;
     const isDeleted = await this.busy.while(
       () => this.products.deleteProduct(id),
       undefined,

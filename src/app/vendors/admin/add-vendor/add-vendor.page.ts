@@ -82,7 +82,7 @@ export default class AddVendorPage {
     // The vendor signs in with this number.
     const phone = await parsePhoneNumber(vendor.phone, this.environment.defaultCountryCode);
     if (!phone) return this.shared.presentAlert(this.labels.text('HOME.phone_no_not_valid'));
-    if (!(await this.mayBeActive(vendor))) return;
+    if (!(await this.mayBeActive(vendor)) || !(await this.mayGetNumber(name, phone))) return;
     const saved = { ...vendor, name, phone };
     if (!(await this.busy.save(this.unsaved, () => this.vendors.saveVendor(this.edit, saved))))
       return;
@@ -93,6 +93,15 @@ export default class AddVendorPage {
       this.edit = new RecordEdit();
     }
     await this.shared.presentAlert(this.labels.text('ADD_VENDOR.vendor_saved_msg'));
+  }
+
+  /** If the phone number is that of a customer, asks whether this customer should become the vendor, as the server arranges. */
+  private async mayGetNumber(vendor: string, phone: string): Promise<boolean> {
+    const customers = await this.busy.answer(() => this.users.findCustomersByPhone(phone));
+    if (!customers?.[0]) return customers !== undefined;
+    const values = { phone, person: customers[0].name, vendor };
+    const question = this.labels.text('ADD_VENDOR.number_of_other_question', values);
+    return this.shared.presentAlertConfirm(question);
   }
 
   /**
