@@ -43,6 +43,19 @@ it.each<[expected: number | undefined, ...typed: string[]]>([
   expect(await refundFor(...typed)).toBe(expected);
 });
 
+it('asks for confirmation of less than the suggested refund, and lets the staff correct it', async () => {
+  const typed = ['45', '450'];
+  const questions: unknown[] = [];
+  const answer = ({ inputs, choices, message }: AlertQuestion) => {
+    if (inputs) return { choice: 'done', values: { amount: typed.shift()! } };
+    if (choices) return { choice: 'yes' };
+    questions.push(message);
+    return { choice: 'no' };
+  };
+  expect(await refundAfter(answer)).toBe(450);
+  expect(questions).toEqual(['ORDER_DETAILS.refund_less_question']);
+});
+
 it.each<[tap: string, amount: number, expected: number | undefined]>([
   ['no', 500, 0],
   ['cancel', 500, undefined],

@@ -46,6 +46,7 @@ export class Refunds {
   ): Promise<number | undefined> {
     const { amount: most, ends } = limits;
     const goods = Math.max(0, limits.goods);
+    const suggested = goods || most;
     const message = ends.length > 0 ? this.tell('refund_ends_msg', limits) : undefined;
     const { choice, values } = await this.steps.ask(order, 'Returned', {
       subHeader: this.tell('enter_refund_amount'),
@@ -53,7 +54,7 @@ export class Refunds {
       inputs: [
         {
           name: 'amount',
-          value: formatNumberForInput(goods || most),
+          value: formatNumberForInput(suggested),
           attributes: { inputmode: 'decimal' },
         },
       ],
@@ -65,10 +66,17 @@ export class Refunds {
     });
     if (choice !== 'done') return undefined;
     const amount = Math.max(0, roundToCents(Number(parseTypedNumber(values?.['amount'] ?? ''))));
-    if (amount <= goods || amount === most) return amount;
-    const tooMuch = this.tell('refund_too_much_msg', limits);
-    await this.shared.presentAlert(amount < most && message ? message : tooMuch);
-    return undefined;
+    if (amount > goods && amount !== most) {
+      const tooMuch = this.tell('refund_too_much_msg', limits);
+      await this.shared.presentAlert(amount < most && message ? message : tooMuch);
+      return undefined;
+    }
+    if (amount >= suggested) return amount;
+    // A digit may be missing, and the refund can't be corrected afterwards.
+    const question = this.tell('refund_less_question', { ...limits, amount, goods: suggested });
+    const answer = await this.steps.ask(order, 'Returned', { message: question });
+    if (answer.choice === 'no') return this.askForAmount(order, limits);
+    return answer.choice === 'yes' ? amount : undefined;
   }
 
   private tell(label: LabelKey<'ORDER_DETAILS'>, limits?: RefundLimits): string {
