@@ -86,10 +86,10 @@ const endSubscription = () => shop.writeAs('anita', 'subscriptions/o1-0');
 const cancelDelivery = () =>
   shop.call('orders-setStatus', { orderDocId: 'o1-0-1', status: 'Cancelled' }, 'anita');
 
-const orderByStaff = () =>
+const orderByStaff = (additionalDiscount: number) => () =>
   shop.call(
     'orders-placeOrder',
-    { msgId: 'o1', userId: 'meera', products: [TEA, LAMP], delivery: 15, additionalDiscount: 90 },
+    { msgId: 'o1', userId: 'meera', products: [TEA, LAMP], delivery: 60, additionalDiscount },
     'anita',
   );
 
@@ -103,7 +103,8 @@ type Step = () => Promise<unknown>;
 const lives: [name: string, creditNotes: number, ...steps: Step[]][] = [
   ['paid by card', 0, order, payByCard],
   ['paid in cash', 0, order, chooseCash, noteCash('anita')],
-  ['with a discount by the staff', 0, orderByStaff, noteCash('anita')],
+  ['with a discount by the staff', 0, orderByStaff(90), noteCash('anita')],
+  ['with a discount above the price of its products', 0, orderByStaff(380), noteCash('anita')],
   ['paid, without a lamp', 0, order, miss({ 1: 1 }), payByCard, miss({ 0: 1 })],
   ['cancelled after the payment', 1, order, payByCard, setStatus('Cancelled')],
   ['cancelled after half of the payment', 1, order, payHalfByCard, setStatus('Cancelled')],
@@ -176,6 +177,16 @@ const lives: [name: string, creditNotes: number, ...steps: Step[]][] = [
     payByCard,
     deliverNextDay,
     endSubscription,
+    askForInvoice,
+  ],
+  [
+    'with a cancelled delivery, which gets its invoice on request',
+    1,
+    makeNoInvoices,
+    subscribe,
+    payByCard,
+    deliverNextDay,
+    cancelDelivery,
     askForInvoice,
   ],
   [

@@ -53,7 +53,8 @@ const partsOf = (line: BilledLine): BilledItem[] => [line, ...(line.addOns ? [li
 export function invoicesOf(order: Order, number: number, isByVendor: boolean): OrderInvoice[] {
   const { extraCharge, ...others } = chargesOf(order);
   const charges = Object.values(others);
-  const lines = linesOf(order, totalOf([extraCharge, ...charges]));
+  const lines = linesOf(order);
+  matchTotal(billedTotal(order), lines.flatMap(partsOf), [extraCharge, ...charges]);
   const vendors = isByVendor ? (order.vendors ?? []) : [];
   const own = lines.filter(({ line }) => vendors.every(({ id }) => id !== line.vendorId));
   const isChargeApart = vendors.length > 0 && extraCharge.total > 0;
@@ -95,7 +96,7 @@ function chargesOf(order: Order) {
   };
 }
 
-function linesOf(order: Order, charges: number): BilledLine[] {
+function linesOf(order: Order): BilledLine[] {
   const { lines, isTaxed, staffDiscount } = agreedTermsOf(order);
   const priced = lines.map((line) => {
     const price = goodsValue([line], isTaxed);
@@ -109,10 +110,12 @@ function linesOf(order: Order, charges: number): BilledLine[] {
     staffDiscount,
     priced.map(({ net }) => net),
   );
-  const all = priced.map(({ line, listed, off, addOns, net }, at): BilledLine => {
+  return priced.map(({ line, listed, off, addOns, net }, at): BilledLine => {
     const units = line.quantity - Math.min(line.quantity, order.unavailable?.[at] ?? 0);
     const part = (amount: number) => (amount * units) / line.quantity;
-    const paid = net - staff[at]!;
+    // A discount above the price of the products lowers the charges, see `matchTotal`.
+    const staffDiscountOfLine = Math.min(net, staff[at]!);
+    const paid = net - staffDiscountOfLine;
     // Discounts lower the price of the add-ons only if they are higher than the price of the product.
     const paidForAddOns = Math.min(addOns, paid);
     return {
@@ -125,7 +128,7 @@ function linesOf(order: Order, charges: number): BilledLine[] {
         list: part(off.list),
         coupon: part(off.coupon),
         membership: part(off.membership),
-        staff: part(staff[at]! - (addOns - paidForAddOns)),
+        staff: part(staffDiscountOfLine - (addOns - paidForAddOns)),
       },
       total: roundToCents(part(paid - paidForAddOns)),
       ...(addOns && {
@@ -133,11 +136,21 @@ function linesOf(order: Order, charges: number): BilledLine[] {
       }),
     };
   });
-  // The last part takes the rounding difference, so that all invoices together add up to the order's total.
-  const parts = all.flatMap(partsOf);
-  const last = parts.findLast(({ total }) => total);
-  if (last) last.total = roundToCents(last.total + billedTotal(order) - charges - totalOf(parts));
-  return all;
+}
+
+/**
+ * Changes the amounts so that all invoices together add up to the order's `total`. The last part of the products takes the rounding
+ * difference. If the products cost nothing, the staff's discount may be higher than their price, and lowers the charges.
+ */
+function matchTotal(total: number, products: BilledItem[], charges: BilledItem[]): void {
+  const excess = totalOf([...products, ...charges]) - total;
+  const last = products.findLast((part) => part.total);
+  const changed = last ? [last] : charges;
+  const parts = splitAmount(
+    excess,
+    changed.map((item) => item.total),
+  );
+  for (const [at, item] of changed.entries()) item.total = roundToCents(item.total - parts[at]!);
 }
 
 function addOnNames({ addOns }: Line): string {

@@ -7,7 +7,11 @@ import {
   orderStatuses,
 } from '../../common/order-status.ts';
 import { isManualTransfer } from '../../common/payment.ts';
-import { isSubscriptionDelivery, needsDelivery } from '../../common/available-lines.ts';
+import {
+  isSubscriptionDelivery,
+  isSubscriptionOrMembership,
+  needsDelivery,
+} from '../../common/available-lines.ts';
 import { hideLocation, shareLocation } from '../agents.ts';
 import { sendOrderMessage, withdrawPaymentRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -166,7 +170,10 @@ const billTrigger = onOrder(async (host, id, order, before, { written }) => {
     before !== undefined && creditNoteFieldsAsText(order) !== creditNoteFieldsAsText(before);
   // If there is no credit note yet, each change of the order tries again, because the last attempt may have failed.
   const isDue = hasEndedEarly(order) && (isChanged || !order.creditNote);
-  if (order.invoice && (isRefunded || isDue)) await makeCreditNote(host, id);
+  // Deliveries of its subscriptions may have been refunded before there was an invoice.
+  const isFirstInvoice =
+    before !== undefined && !before.invoice && order.products.some(isSubscriptionOrMembership);
+  if (order.invoice && (isRefunded || isDue || isFirstInvoice)) await makeCreditNote(host, id);
   if (isRefunded && isSubscriptionDelivery(order)) {
     const { paidWith } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
     if (paidWith) await makeCreditNote(host, paidWith);
