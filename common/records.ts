@@ -488,7 +488,8 @@ export interface BookingRecord<Time> {
   additionalInfo?: ProductRecord['additionalInfo'] | null;
   /** The number that people see. */
   bookingId?: string;
-  invoice?: OrderFile;
+  /** `seller` is the vendor whom the invoice names as the seller; if it is missing, the store is the seller. */
+  invoice?: OrderFile & { seller?: OrderVendorRecord['vendor'] };
   creditNote?: OrderFile;
 }
 

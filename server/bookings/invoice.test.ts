@@ -6,12 +6,14 @@ import { addUpBills, readPdf } from '../orders/test-bills.ts';
 import { openTestStore } from '../test-store.ts';
 import type { PayableRecordLedger } from './payment.ts';
 
+const [ofStore, ofVendor] = ['Seller Corner', 'Seller Pantry +912 pantry@example.com Buyer'];
+
 it.each([
-  ['paid by card', ['razorpay'], false, 'Seller'],
-  ['to be paid in cash', ['cash'], false, 'Seller'],
-  ['paid by a transfer instead of cash', ['cash', 'custom'], false, 'Seller'],
-  ['paid and rejected', ['razorpay'], true, 'Invoice 1 Refunded to the wallet ₹128.00 Seller'],
-  ['rejected before it was paid', ['cash'], true, 'Invoice 1 Seller'],
+  ['paid by card', ['razorpay'], false, ofStore],
+  ['to be paid in cash', ['cash'], false, ofVendor],
+  ['paid by a transfer instead of cash', ['cash', 'custom'], false, ofVendor],
+  ['paid and rejected', ['razorpay'], true, `Invoice 1 Refunded to the wallet ₹128.00 ${ofVendor}`],
+  ['rejected before it was paid', ['cash'], true, `Invoice 1 ${ofStore}`],
 ])('the papers of a booking that is %s say what it brings', async (_, modes, isRejected, rest) => {
   const shop = await openTestStore();
   const fee = { charge: 10, type: 'flat', chargeName: 'Fee' };
@@ -20,7 +22,11 @@ it.each([
   const gst = { value: 18, isExclusive: true, total: 18 };
   const selectedOptions = [{ section: 'More', options: [{ name: 'Massage', price: 20 }] }];
   const addOns = { selectedOptions, totalPrice: 20, totalGst: 3.6 };
+  await shop.db.set('features/multiVendor', { active: true, multipleVendorInvoices: true });
+  const vendor = { name: 'Pantry', phone: '+912', email: 'pantry@example.com', active: true };
+  await shop.db.set('features/multiVendor/vendors/vikram', vendor);
   await shop.db.set('bookings/b1', {
+    vendor: { id: rest.includes('Pantry') ? 'vikram' : '' },
     item: { name: 'Haircut', price: 118, totalGst: 18, gst, addOns, allowPayment: true },
     user: { id: 'meera', name: 'Meera' },
     status: 'pending',
@@ -31,6 +37,8 @@ it.each([
   for (const mode of modes) {
     if (mode === 'razorpay') await shop.payOnline(128, { kind: 'bookings', id: 'b1' });
     else await shop.call('bookings-pay', { bookingId: 'b1', mode, fee: 10 }, 'meera');
+    // Papers that are drawn later still name the same seller.
+    await shop.db.update('features/multiVendor', { multipleVendorInvoices: false });
   }
   const step = { id: 'b1', seen: 'accepted', status: 'rejected' };
   if (isRejected) await shop.call('bookings-setBookingStatus', step, 'anita');

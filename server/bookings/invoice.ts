@@ -1,13 +1,20 @@
 // Makes the invoice of a booking, and its credit note if the booking is rejected.
 import { isDeepStrictEqual } from 'node:util';
 import { roundToCents } from '../../common/money.ts';
-import type { BookingRecord } from '../../common/records.ts';
+import type { BookingRecord, OrderVendorRecord } from '../../common/records.ts';
 import { ledgerPath, totalHeld } from '../ledger.ts';
+import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type BilledItem, itemTable } from '../papers/billed-items.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
-import { type InvoiceContext, joinParts, readInvoiceContext } from '../papers/invoice-context.ts';
+import {
+  type InvoiceContext,
+  joinParts,
+  readInvoiceContext,
+  vendorLines,
+} from '../papers/invoice-context.ts';
 import { assignBillNumber, type CreateBillHeader, saveBills } from '../papers/save-bills.ts';
+import { readSettings, readVendorContact } from '../records.ts';
 import type { PayableRecordLedger } from './payment.ts';
 
 type Booking = BookingRecord<Date>;
@@ -30,15 +37,21 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
   await saveBills(host, path, async (documents) => {
     const now = (await documents.get<Booking>(path))?.data;
     if (!now) return undefined;
+    // The seller stays the same if the invoice is drawn again.
+    const seller = now.invoice ? now.invoice.seller : await findSeller(documents, now);
     const bill = {
       title: 'Invoice',
-      ...createHead(context, now, { number: String(number), date }),
+      ...createHead(context, now, { number: String(number), date }, seller),
       ...itemTable(context, taxNamesFor(context, now), itemsOf(now)),
     };
     return {
       bills: { invoice: bill },
       changes: async (fileOf) => ({
-        invoice: { ...(await fileOf('invoice')), number: String(number) },
+        invoice: {
+          ...(await fileOf('invoice')),
+          number: String(number),
+          ...(seller && { seller }),
+        },
       }),
     };
   });
@@ -55,10 +68,21 @@ export async function makeBookingCreditNote(host: Host, id: string): Promise<voi
       items: itemsOf(booking),
       kept: totalHeld(ledger),
       refunded: booking.payment?.returned ?? 0,
-      head: (context, paper) => createHead(context, booking, paper),
+      head: (context, paper) => createHead(context, booking, paper, booking.invoice?.seller),
       taxNames: (context) => taxNamesFor(context, booking),
     };
   });
+}
+
+/** Returns the vendor of the service if the store's vendors have invoices of their own. Otherwise, the store is the seller. */
+async function findSeller(
+  documents: Transaction,
+  { vendor: { id } = { id: '' } }: Partial<Booking>,
+): Promise<OrderVendorRecord['vendor'] | undefined> {
+  const { multipleVendorInvoices } = await readSettings(documents, 'features/multiVendor');
+  const vendor = multipleVendorInvoices && id ? await readVendorContact(documents, id) : undefined;
+  // Without a name, the vendor's record was deleted.
+  return vendor?.name ? vendor : undefined;
 }
 
 /** Whether the booking's invoice has to change. The fee depends on how the customer pays, and they may choose another way later. */
@@ -96,8 +120,10 @@ const createHead = (
   { bill, day }: InvoiceContext,
   { bookingId = '', user }: Booking,
   { number, date }: Parameters<CreateBillHeader>[1],
+  seller?: OrderVendorRecord['vendor'],
 ): ReturnType<CreateBillHeader> => ({
   ...bill,
+  ...(seller && { from: vendorLines(seller) }),
   // The name is missing after the customer's data was deleted.
   to: [user.name ?? '', user.address?.address ?? '', user.address?.city ?? ''],
   facts: [

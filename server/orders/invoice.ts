@@ -16,6 +16,7 @@ import {
   addressLines,
   type InvoiceContext,
   readInvoiceContext,
+  vendorLines,
 } from '../papers/invoice-context.ts';
 import { assignBillNumber, type CreateBillHeader, saveBills } from '../papers/save-bills.ts';
 import type { Host } from '../host.ts';
@@ -136,11 +137,10 @@ export function createInvoiceBill(
 ): Bill {
   const { number, vendor, lines, charges } = invoice;
   const taxNames = taxNamesFor(context, order, billedItemsOf(invoice));
-  const { displayName, name = '', phone = '', email = '' } = vendor?.vendor ?? {};
   return {
     title: 'Invoice',
     ...createOrderBillHeader(context, order, { number, date }),
-    ...(vendor && { from: [displayName || name, phone, email] }),
+    ...(vendor && { from: vendorLines(vendor.vendor) }),
     ...(lines.length > 0
       ? { ...lineTable(context, taxNames, lines), totals: totals(context, order, invoice) }
       : itemTable(context, taxNames, charges)),
