@@ -51,6 +51,8 @@ export interface PayableRecordLedger extends Ledger, BillNumbers {
   isPaid?: boolean;
   /** Whether somebody in the store has started to work on the booking. */
   isTouched?: boolean;
+  /** Whether the staff have been notified of the booking or the appointment. */
+  isAnnounced?: boolean;
 }
 
 const pathOf = ({ bookingId, subscriptionId }: PaymentWithoutGateway): string | undefined => {

@@ -2,8 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import {
   amountOutsideApp,
   type BookingKind,
+  hasNotBegun,
   isBookingPaymentOffered,
 } from '../../common/booking.ts';
+import { shortenTimes } from '../../common/clock.ts';
 import { isManualTransfer } from '../../common/payment.ts';
 import type { BookingRecord } from '../../common/records.ts';
 import { fillSentence } from '../../common/sentences.ts';
@@ -14,13 +16,17 @@ import {
   makeBookingInvoice,
 } from '../bookings/invoice.ts';
 import { refundCancelledParcel } from '../bookings/parcels.ts';
+import type { PayableRecordLedger } from '../bookings/payment.ts';
 import type { BookingWithSeat } from '../bookings/seats.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
 import { endSubscriptionsTo } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
 import { parseDay, readableDay, readableTime } from '../days.ts';
+import type { Host } from '../host.ts';
+import { ledgerPath } from '../ledger.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
+import { notify, notifyStaff } from '../people.ts';
 import type { Product } from '../records.ts';
 import type { Trigger } from './trigger.ts';
 
@@ -86,10 +92,42 @@ const deletedProduct = (on: string): Trigger => ({
 });
 
 /** Returns when a booking begins, like `5 Mar 2026, 03:00 PM`. Undefined for services without a date. */
-function beginning({ schedule }: BookingWithSeat): string | undefined {
+function beginning({ schedule }: Partial<BookingWithSeat>): string | undefined {
   const day = schedule ? parseDay(schedule.date) : undefined;
   return day && `${readableDay(day, 'UTC')}, ${readableTime(schedule!.slot.start)}`;
 }
+
+/** Whether the customer has nothing left to choose. Otherwise, a booking isn't certain until they have paid or chosen how to pay. */
+const isCertain = ({ item, payment }: Partial<BookingRecord<Date>>): boolean =>
+  !item?.allowPayment || Boolean(payment?.mode);
+
+/** Returns true only once for each booking, and false if the staff have found it by themselves. */
+const isNews = (host: Host, path: string): Promise<boolean> =>
+  host.db.transaction(async (documents) => {
+    const ledger = await documents.get<PayableRecordLedger>(ledgerPath(path));
+    if (ledger?.data.isAnnounced || ledger?.data.isTouched) return false;
+    documents.set(ledgerPath(path), { isAnnounced: true }, { merge: true });
+    return true;
+  });
+
+/** Notifies the staff, and the vendor of a booked service, of a new booking or appointment, which may begin within an hour. */
+const newBooking = (kind: BookingKind, page: string): Trigger => ({
+  on: `${kind}/{id}`,
+  async run(host, { before, written, after }) {
+    const [earlier, left, now] = [before, written, after].map(
+      (doc) => doc?.data as Partial<BookingRecord<Date>> | undefined,
+    );
+    if (!left || !isCertain(left) || (earlier && isCertain(earlier))) return;
+    if (!now || !hasNotBegun(now) || !(await isNews(host, after!.path))) return;
+    const notice = {
+      title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${now.item?.name}`,
+      body: [now.user?.name, shortenTimes(beginning(now) ?? '')].filter(Boolean).join(', '),
+      link: { type: 'booking', kind, bookingId: after!.id },
+    };
+    await notifyStaff(host, page, notice);
+    if (kind === 'bookings' && now.vendor?.id) await notify(host, now.vendor.id, notice);
+  },
+});
 
 /** Tells customers in the chat that the store or a vendor has moved or rejected their booking or appointment. */
 const changedBooking = (kind: BookingKind): Trigger => ({
@@ -137,6 +175,8 @@ const missingTransfer: Trigger = {
 
 export const bookingTriggers: Trigger[] = [
   missingTransfer,
+  newBooking('bookings', 'booking-orders'),
+  newBooking('appointments', 'admin-appointments'),
   changedBooking('bookings'),
   changedBooking('appointments'),
   removedSubscription,

@@ -6,7 +6,9 @@ import type { Identity } from '../hosts/local/accounts.ts';
 import type { Order, User } from '../records.ts';
 import { addSearchTexts } from '../search-texts.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
+import { triggers } from './all.ts';
 import { scheduleDailyWork } from './daily.ts';
+import { runTriggers } from './run.ts';
 
 let shop: TestStore;
 beforeEach(async () => {
@@ -180,6 +182,47 @@ it.each([
   await shop.db.set('chats/meera/messages/m1', { type: 'txt', author: 'admin', message });
   await shop.settled();
   expect(send.mock.calls.map(([, { body }]) => body)).toEqual([expect.stringContaining(shown)]);
+});
+
+it('notifies staff and vendor of a new booking once, as soon as its customer has paid or chosen how to pay', async () => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  const permissions = ['booking-orders'];
+  await shop.db.set('features/managers/managersList/manoj', { active: true, permissions });
+  await shop.db.set('users/vikram', { role: 'vendor' });
+  for (const uid of ['anita', 'manoj', 'vikram']) await phone(uid, uid);
+  const booking = {
+    item: { name: 'Haircut', price: 100, allowPayment: true },
+    schedule: { date: '06-03-2026', slot: { start: '15:00' } },
+    vendor: { id: 'vikram' },
+    user: { id: 'meera', name: 'Meera' },
+    status: 'pending',
+    payment: { required: true },
+  };
+  await shop.db.set('bookings/b1', booking);
+  await shop.settled();
+  expect(send).not.toHaveBeenCalled();
+  for (const mode of ['cash', 'custom'])
+    await shop.call('bookings-pay', { bookingId: 'b1', mode }, 'meera');
+  const { payment: _, ...appointment } = { ...booking, status: 'accepted' };
+  await shop.db.set('appointments/a1', { ...appointment, item: { name: 'Dentist' } });
+  await shop.settled();
+  // The cloud may report a write twice.
+  const written = (await shop.db.get('bookings/b1'))!;
+  await runTriggers(shop, triggers, { path: written.path, written, at: shop.now() });
+  const told = send.mock.calls.map(([to, { title, body, data }]) => [...to, title, body, data]);
+  const link = (kind: string, bookingId: string) => ({
+    link: JSON.stringify({ type: 'booking', kind, bookingId }),
+  });
+  const day = 'Meera, 6 Mar 2026, 3 pm';
+  expect(told).toEqual([
+    ...['anita', 'manoj', 'vikram'].map((uid) => [
+      uid,
+      'New booking: Haircut',
+      day,
+      link('bookings', 'b1'),
+    ]),
+    ['anita', 'New appointment: Dentist', day, link('appointments', 'a1')],
+  ]);
 });
 
 const at = (start: string, date = '06-03-2026') => ({ schedule: { date, slot: { start } } });
