@@ -127,7 +127,7 @@ async function cutOff(page: Page): Promise<void> {
   );
 }
 
-test('an agent without a signal still has the open orders after a restart, and sends the picture later', async ({
+test('an agent without a signal still has the open orders and all proofs after a restart, and sends them later', async ({
   phone,
 }) => {
   const agent = await phone();
@@ -146,7 +146,7 @@ test('an agent without a signal still has the open orders after a restart, and s
     /tel:\+91/,
   );
 
-  const { custom_msg, custom_msg_saved, upload, upload_product_picture } =
+  const { custom_msg, custom_msg_saved, upload, upload_product_picture, user_signature } =
     en.DELIVERY_ORDER_DETAILS;
   await order.getByText(upload_product_picture).click();
   await button(agent, upload).click();
@@ -154,13 +154,27 @@ test('an agent without a signal still has the open orders after a restart, and s
   await button(agent, en.SHARED.gallery).click();
   await (await files).setFiles('server/seed/art/shop-logo.jpg');
   await confirm(agent, en.SHARED.unanswered);
-  await agent.context().unrouteAll();
-  // Saving a message leads back to the list. The picture is sent with it.
   await order.getByText(custom_msg).click();
   await order.getByRole('textbox').fill('Nobody opened');
+  await order.getByText(user_signature).click();
+  await order.locator('canvas').click();
+  // The phone keeps all of it, so nothing asks the agent to stay.
+  await agent.goBack();
+  await expect(orderCard(agent, 'ORD1011')).toBeVisible();
+  await agent.reload();
+  await openOrder(agent, 'ORD1011');
+  await order.getByText(upload_product_picture).click();
+  await expect(order.locator('.products-pic img')).toHaveAttribute('src', /^data:/);
+  await order.getByText(custom_msg).click();
+  await expect(order.getByRole('textbox')).toHaveValue('Nobody opened');
+
+  await agent.context().unrouteAll();
+  // Saving a message leads back to the list. The picture and the signature are sent with it.
   await order.getByRole('button', { name: en.SHARED.save }).last().click();
   await confirm(agent, custom_msg_saved);
   await openOrder(agent, 'ORD1011');
   await order.getByText(upload_product_picture).click();
   await expect(order.locator('.products-pic img')).toHaveAttribute('src', /productsPic/);
+  await order.getByText(user_signature).click();
+  await expect(order.locator('img[src*="signature"]')).toBeVisible();
 });

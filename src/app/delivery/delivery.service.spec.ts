@@ -137,6 +137,22 @@ it.each<[string, object, boolean, Answer[], string[], boolean]>([
   expect([door.calls, left]).toEqual([calls, []]);
 });
 
+it("keeps each order's delivery code until it could be sent, also after a restart", async () => {
+  /** Starts the app, tries to hand over the order, and returns the codes that were already filled in. */
+  const deliver = async (id: string, isOffline = false) => {
+    TestBed.resetTestingModule();
+    const door = openAtDoor({ ...paid, id }, true, [2222]);
+    const take = vi.spyOn(TestBed.inject(ServerFunctions), 'take');
+    if (isOffline) take.mockRejectedValue(new Error('offline'));
+    await door.deliver();
+    return door.filledIn;
+  };
+  expect(await deliver('o2', true)).toEqual([undefined]);
+  expect(await deliver('o3', true)).toEqual([undefined]);
+  expect(await deliver('o2')).toEqual([2222]);
+  expect(await deliver('o2')).toEqual([undefined]);
+});
+
 it("fills in a delivery code that couldn't be sent when the agent tries again, but not a wrong one", async () => {
   const { deliver, filledIn } = openAtDoor(paid, true, [1111, 2222, 2222]);
   const wrong = new ChangedMeanwhileError('ORDER_NOW.wrongCode');
