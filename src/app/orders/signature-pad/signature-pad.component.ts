@@ -18,7 +18,7 @@ import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
   template: `
     <canvas #canvas width="300" height="200"></canvas>
     <div class="row">
-      <ion-button size="small" fill="clear" [disabled]="isEmpty()" (click)="clear()">
+      <ion-button size="small" fill="clear" [disabled]="isEmpty()" (click)="erase()">
         {{ 'SHARED.clear' | translate }}
       </ion-button>
       <ion-button size="small" class="quiet" [disabled]="isEmpty()" (click)="submit()">
@@ -67,6 +67,10 @@ export class SignaturePadComponent {
   clear(): void {
     this.pad?.clear();
     this.isEmpty.set(true);
+  }
+
+  protected erase(): void {
+    this.clear();
     this.drawn.emit('');
   }
 
