@@ -101,8 +101,8 @@ function beginning({ schedule }: Partial<BookingWithSeat>): string | undefined {
 const isCertain = ({ item, payment }: Partial<BookingRecord<Date>>): boolean =>
   !item?.allowPayment || Boolean(payment?.mode);
 
-/** Returns true only once for each booking, and false if the staff have found it by themselves. */
-const isNews = (host: Host, path: string): Promise<boolean> =>
+/** Returns false if the booking was announced before, or if somebody in the store already works on it. */
+const markAsAnnounced = (host: Host, path: string): Promise<boolean> =>
   host.db.transaction(async (documents) => {
     const ledger = await documents.get<PayableRecordLedger>(ledgerPath(path));
     if (ledger?.data.isAnnounced || ledger?.data.isTouched) return false;
@@ -118,7 +118,7 @@ const newBooking = (kind: BookingKind, page: string): Trigger => ({
       (doc) => doc?.data as Partial<BookingRecord<Date>> | undefined,
     );
     if (!left || !isCertain(left) || (earlier && isCertain(earlier))) return;
-    if (!now || !hasNotBegun(now) || !(await isNews(host, after!.path))) return;
+    if (!now || !hasNotBegun(now) || !(await markAsAnnounced(host, after!.path))) return;
     const notice = {
       title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${now.item?.name}`,
       body: [now.user?.name, shortenTimes(beginning(now) ?? '')].filter(Boolean).join(', '),

@@ -224,12 +224,8 @@ export class LocalSearch implements Search {
     const match = filter ? `${wanted} AND (${filter})` : wanted;
     // Products with exactly this name come first, then those with the most complete words, then the newest. Without `anyWord`,
     // only complete numbers count, so that "1 kg" comes before "10 kg".
-    const complete = anyWord
-      ? asked
-      : words
-          .flat()
-          .filter(isNumber)
-          .map((word) => `"${word}"`);
+    const numbers = words.flat().filter(isNumber);
+    const complete = anyWord ? asked : numbers.map((number) => `"${number}"`);
     const ranks = asked.length && !order ? [nameTerm(splitIntoWords(text)), ...complete] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
     const first = order ? `${VALUE} ${order.order},` : rank && `${rank} DESC,`;

@@ -33,7 +33,10 @@ export class SignaturePadComponent {
   readonly signed = output<string>();
   /** Emits after each change, "" for an empty field. */
   readonly drawn = output<string>();
-  /** An earlier signature as a data URL, or "". Set it if the parent keeps what is `drawn`: the user can then leave without a question. */
+  /**
+   * What was drawn before, as `drawn` has emitted it. Bind this only if the parent keeps each signature: the user can then leave
+   * without a question.
+   */
   readonly kept = input<string>();
 
   protected readonly isEmpty = signal(true);
