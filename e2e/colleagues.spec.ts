@@ -142,3 +142,25 @@ test("a vendor's open screen shows a step that was taken on another phone", asyn
   await expect(button(second, dispatched)).toBeVisible();
   await expect(button(second, dispatch_ready)).toBeHidden();
 });
+
+test("staff read how many customers get a message, and who becomes a vendor, before it's final", async ({
+  phone,
+}) => {
+  const admin = await phone();
+  await signIn(admin, people.admin);
+  await admin.goto('/broadcast-msg');
+  await admin.getByLabel(en.BROADCAST_MSG.notif_title).fill('Tea week');
+  await admin.getByLabel(en.BROADCAST_MSG.broadcast_message).fill('Half price');
+  await button(admin, en.BROADCAST_MSG.send).click();
+  const toAll = admin.getByRole('alertdialog').filter({ hasText: /customers: \d+/ });
+  await toAll.getByRole('button', { name: en.SHARED.no, exact: true }).click();
+
+  await admin.goto('/add-vendor');
+  await admin.getByLabel(en.SHARED.name).fill('New Pantry');
+  await admin.getByLabel(en.SHARED.phone_no).fill(people.customer);
+  await button(admin, en.SHARED.save).click();
+  await confirm(admin, `+91${people.customer} is the phone number of Meera`, en.SHARED.no);
+  await admin.goto('/all-vendors');
+  await expect(admin.getByText('Hill Farm')).toBeVisible();
+  await expect(admin.getByText('New Pantry')).toHaveCount(0);
+});
