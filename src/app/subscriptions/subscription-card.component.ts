@@ -16,6 +16,7 @@ import { lineName } from '../../../common/line-name.ts';
 import { ProductAddonsComponent } from '../cart/product-addons/product-addons.component';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
+import { MinuteClock } from '../core/minute-clock';
 import { Store } from '../settings/store.service';
 import { ShowDayPipe } from '../settings/show-day.pipe';
 import {
@@ -59,6 +60,7 @@ export class SubscriptionCardComponent {
   readonly section = input.required<'PRODUCT_SUBSCRIPTIONS' | 'USER_SUBSCRIPTIONS'>();
   readonly toggleActive = output();
 
+  private readonly clock = inject(MinuteClock);
   private readonly store = inject(Store);
 
   protected readonly viewDates = signal(false);
@@ -67,7 +69,7 @@ export class SubscriptionCardComponent {
     return lineName({ name, color });
   });
   protected readonly nextDate = computed(() =>
-    getNextDate(this.subscription(), new Date(), this.store.zone()),
+    getNextDate(this.subscription(), this.clock.now(), this.store.zone()),
   );
 
   protected readonly isCompleted = isCompleted;

@@ -1,8 +1,9 @@
-import { Pipe, type PipeTransform, inject } from '@angular/core';
+import { Pipe, type PipeTransform, type Signal, computed, inject } from '@angular/core';
 import { type Unit, timeAgo } from '../translated-dates';
 import { type DateLike, toDate } from '../dates';
 import { LabelService } from '../label.service';
 import { isolateDirection } from '../language';
+import { MinuteClock } from '../../minute-clock';
 
 const units: [name: Unit, seconds: number][] = [
   ['year', 31_536_000],
@@ -17,12 +18,25 @@ const units: [name: Unit, seconds: number][] = [
 /** Shows how long ago a moment was, as in "3 days ago". Other values stay as they are. */
 @Pipe({ name: 'dateAgo', pure: false })
 export class DateAgoPipe implements PipeTransform {
+  private readonly clock = inject(MinuteClock);
   private readonly labels = inject(LabelService);
+
+  private date?: Date;
+  /** A computed signal, so that a new minute only redraws the rows of a list whose text changes. */
+  private text?: Signal<string>;
 
   transform<T extends DateLike | null | undefined>(value: T): T | string {
     const date = value ? toDate(value) : undefined;
     if (!date) return value;
-    const seconds = Math.floor((Date.now() - date.getTime()) / 1000);
+    if (!this.text || this.date?.getTime() !== date.getTime()) {
+      this.date = date;
+      this.text = computed(() => this.describeAge(date));
+    }
+    return this.text();
+  }
+
+  private describeAge(date: Date): string {
+    const seconds = Math.floor((this.clock.now().getTime() - date.getTime()) / 1000);
     if (seconds < 29) return this.labels.text('SHARED.just_now');
     const [unit, length] = units.find(([, size]) => seconds >= size)!;
     return isolateDirection(timeAgo(Math.floor(seconds / length), unit));

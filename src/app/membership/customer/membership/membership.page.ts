@@ -19,6 +19,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
+import { MinuteClock } from '../../../core/minute-clock';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -46,6 +47,7 @@ import { MembershipService } from '../../membership.service';
 export default class MembershipPage {
   private readonly cart = inject(CartService);
   private readonly cartLines = inject(CartLinesService);
+  private readonly clock = inject(MinuteClock);
   private readonly labels = inject(LabelService);
   private readonly memberships = inject(MembershipService);
   private readonly nav = inject(NavController);
@@ -69,7 +71,7 @@ export default class MembershipPage {
     const membership = this.userMembership();
     return isMemberAt(
       membership && { ...membership, endsAt: toDate(membership.endsAt) },
-      new Date(),
+      this.clock.now(),
     );
   });
   /** Members keep the benefits that they bought, even if the store has changed the programme. */
