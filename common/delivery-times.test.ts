@@ -46,6 +46,12 @@ function offered(rules: object, time: string, limits: TimeSlotLimit[] = []): str
 it.each([
   ['from the next day on', open, '10:00', '24el 25el 26el'],
   ['only on some weekdays', { ...open, deliveryDays: ['Friday'] }, '10:00', '25el'],
+  [
+    'none today, if it is not a delivery day',
+    { ...today, deliveryDays: ['Friday'] },
+    '10:00',
+    '25el',
+  ],
   ['today, if they have not begun', today, '17:59', '23l 24el 25el 26el'],
   ['today, if they have begun in this hour', today, '18:30', '23l 24el 25el 26el'],
   ['none today, if all have begun', today, '19:00', '23- 24el 25el 26el'],
@@ -189,6 +195,13 @@ it.each<[string, object, NumberInput, string, number | undefined]>([
     1,
     '20:00',
     1,
+  ],
+  [
+    'not on a weekday without deliveries',
+    { ...soon, isDeliverySchedule: false, deliveryDays: ['Friday'] },
+    '0.5',
+    '10:00',
+    undefined,
   ],
   [
     'not if customers collect their orders',

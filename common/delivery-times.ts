@@ -42,6 +42,14 @@ export const canChooseDeliveryTime = (rules: DeliveryTimeRules): boolean =>
 export const isDeliveryTimeRequired = (rules: DeliveryTimeRules): boolean =>
   rules.isDeliveryScheduleMandatory === true && canChooseDeliveryTime(rules);
 
+/** Returns the weekdays on which the store delivers: all, unless it has chosen some. */
+export const getDeliveryWeekdays = ({ deliveryDays = [] }: DeliveryTimeRules): string[] =>
+  deliveryDays.length > 0 ? deliveryDays : weekdays;
+
+/** Whether the store delivers on the weekday of `day`, which comes from `toLocalTime`. */
+export const isDeliveryWeekday = (rules: DeliveryTimeRules, day: number): boolean =>
+  getDeliveryWeekdays(rules).includes(weekdays[new Date(day).getUTCDay()]!);
+
 interface Wishes {
   products: { orderType?: string }[];
   storePickupObj?: { charges?: number };
@@ -121,15 +129,14 @@ export function availableTimeSlots(
   own?: TimeSpan,
 ): TimeSpan[] | undefined {
   if (!canChooseDeliveryTime(rules)) return undefined;
-  const { deliveryDays = [], timeSchedules = [], maxDaysOfDelivery = 0, minHrs } = rules;
+  const { timeSchedules = [], maxDaysOfDelivery = 0, minHrs } = rules;
   const { allowSameDayDelivery, lastDeliveryTime = '' } = rules;
   const [start, today] = [startOfDay(day), startOfDay(now)];
   const isServed =
-    start === today
+    isDeliveryWeekday(rules, start) &&
+    (start === today
       ? allowSameDayDelivery === true && !(now - today >= timeOfDay(lastDeliveryTime))
-      : start > today &&
-        start <= today + maxDaysOfDelivery * dayInMs &&
-        deliveryDays.includes(weekdays[new Date(start).getUTCDay()]!);
+      : start > today && start <= today + maxDaysOfDelivery * dayInMs);
   const notice = now - (now % hour) + (minHrs ?? 0) * hour;
   const earliest = notice - (notice % hour);
   const free = slotsWithRoom(rules, limits);
@@ -162,8 +169,9 @@ export function instantDeliveryHours(
   limits: TimeSlotLimit[] = [],
 ): number | undefined {
   const { isActive, time = 0 } = rules.instantDelivery ?? {};
-  const isTodayServed =
-    !canChooseDeliveryTime(rules) || availableTimeSlots(rules, now, now, limits) !== undefined;
+  const isTodayServed = canChooseDeliveryTime(rules)
+    ? availableTimeSlots(rules, now, now, limits) !== undefined
+    : isDeliveryWeekday(rules, now);
   const isOffered = isActive && doesStoreDeliver(rules) && isTodayServed;
   return isOffered && time >= (toNumber(needed) ?? Infinity) ? time : undefined;
 }

@@ -18,7 +18,7 @@ import { findVariantIndex } from '../../../common/variant.ts';
 import type { CartLine } from '../cart/cart-line';
 import { CartLinesService } from '../cart/cart-lines.service';
 import { ConfigService } from '../core/config.service';
-import { weekdays } from '../../../common/clock.ts';
+import { getDeliveryWeekdays } from '../../../common/delivery-times.ts';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { type Label, type LabelKey, LabelService } from '../core/language/label.service';
 import { NumberPrompt } from '../core/dialogs/number-prompt';
@@ -100,11 +100,9 @@ export class SubscriptionFormComponent {
   protected readonly dates = signal(datesOfMonth.map((name) => ({ name, active: false })));
   /** The store's delivery days and times. */
   protected readonly rules = new AsyncValue(() => this.delivery.getChoiceRules());
-  protected readonly days = linkedSignal<Choice[]>(() => {
-    const { deliveryDays = [] } = this.rules.value() ?? {};
-    const offered = deliveryDays.length > 0 ? deliveryDays : weekdays;
-    return offered.map((name) => ({ name, active: true }));
-  });
+  protected readonly days = linkedSignal<Choice[]>(() =>
+    getDeliveryWeekdays(this.rules.value() ?? {}).map((name) => ({ name, active: true })),
+  );
   protected readonly timeSchedules = computed(() => this.rules.value()?.timeSchedules ?? []);
   protected readonly deliveryTime = signal<TimeSchedule | undefined>(undefined);
 

@@ -124,6 +124,12 @@ it('keeps the chosen day and time slot while time passes, until it is too late',
   expect(shown()).toEqual(['Fri Dec 25 2026', evening]);
 });
 
+it('expects a delivery on the next delivery day, also if customers choose no day', async () => {
+  const more = { isDeliverySchedule: false, deliveryDays: ['Monday', 'Friday'] };
+  const choices = await choicesAt('10:00', more);
+  expect(choices.orderFields().estimatedDeliveryTime).toBe('Friday, December 25');
+});
+
 it('updates the expected day if the screen stays open for days', async () => {
   const choices = await choicesAt('10:00', { isDeliverySchedule: false });
   expect(choices.orderFields().estimatedDeliveryTime).toBe('Wednesday, December 23');

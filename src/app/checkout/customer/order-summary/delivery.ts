@@ -5,11 +5,13 @@ import {
   doesStoreDeliver,
   instantDeliveryHours,
   isDeliveryTimeRequired,
+  isDeliveryWeekday,
 } from '../../../../../common/delivery-times.ts';
 import { isDeliveryOptionAvailable, withDeliveryOption } from '../../../../../common/money.ts';
 import { type NumberInput, toNumber } from '../../../../../common/setting-types.ts';
 import { isSubscriptionOrMembership } from '../../../../../common/available-lines.ts';
 import {
+  addDays,
   formatDateForRecord,
   isSameDay,
   timeSlotDayId,
@@ -255,8 +257,12 @@ export class DeliveryChoices {
     if (hours === undefined || (canChooseDeliveryTime(this.settings()) && days.length === 0))
       return '';
     const soonest = new Date(this.now().getTime() + hours * 60 * 60 * 1000);
-    const day = days.find((date) => date > soonest || isSameDay(date, soonest));
-    return formatDateForRecord(day ?? soonest, 'dddd, MMMM DD');
+    // For stores without a schedule, and after its last day.
+    const week = Array.from({ length: 7 }, (_, ahead) => addDays(soonest, ahead));
+    const day =
+      days.find((date) => date > soonest || isSameDay(date, soonest)) ??
+      week.find((date) => isDeliveryWeekday(this.settings(), toLocalTime(date)));
+    return formatDateForRecord(day, 'dddd, MMMM DD');
   }
 
   /** Returns the choices as fields of the order. */
