@@ -160,6 +160,27 @@ test("the store's pop-up opens together with the home page, or not before the ne
   }).toPass();
 });
 
+test("the store's pop-up waits for the home page if a link opens a product first", async ({
+  page,
+}) => {
+  await page.goto('/');
+  await page.waitForFunction(() => localStorage.getItem('CapacitorStorage.popupPicture'));
+  await page.goto('/product-details/basmati-rice/');
+  const product = page.locator('app-product-details');
+  await product.getByRole('button', { name: en.SHARED.go_back, exact: true }).click();
+  const popup = page.locator('app-promo-popup');
+  const isOpen = () =>
+    popup.waitFor({ timeout: 3000 }).then(
+      () => true,
+      () => false,
+    );
+  // A busy machine may only be fast enough at a later visit.
+  while (!(await isOpen())) {
+    await openTab(page, en.SIDEMENU.offers);
+    await openTab(page, en.SIDEMENU.home);
+  }
+});
+
 test('reports a start that fails because of corrupt stored data, and the next one works', async ({
   page,
 }) => {

@@ -21,7 +21,14 @@ export class Dialogs {
   }
 
   /** Opens a dialog, and resolves when it is visible. */
-  async show(
+  async show(...what: Parameters<Dialogs['create']>): Promise<HTMLIonModalElement> {
+    const modal = await this.create(...what);
+    await modal.present();
+    return modal;
+  }
+
+  /** Creates a dialog. The caller has to open it, because until it closes, no other one is created for the same screen. */
+  async create(
     file: Promise<{ default: Type<unknown> }>,
     componentProps: object = {},
     cssClass = '',
@@ -38,7 +45,6 @@ export class Dialogs {
       canDismiss: async (answer: unknown) =>
         answer !== undefined || !this.openForms.hasChangesIn(modal) || this.shared.mayLoseChanges(),
     });
-    await modal.present();
     return modal;
   }
 }

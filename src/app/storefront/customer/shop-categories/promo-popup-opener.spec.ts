@@ -14,34 +14,65 @@ class LoadedImage {
   }
 }
 
-it('opens the new target of the pop-up, even if only its link has changed', async () => {
+const linkTo = (id: string) => ({ active: true, banner: { url: 'sale.png' }, link: { id } });
+type Popup = ReturnType<typeof linkTo>;
+
+/** Opens a home page with the pop-up that `read` returns. It is visible when `present` resolves. */
+function openHomePage(read: () => Popup, present = async () => {}) {
   vi.stubGlobal('Image', LoadedImage);
-  const linkTo = (id: string) => ({ active: true, banner: { url: 'sale.png' }, link: { id } });
-  let stored = linkTo('lamp');
+  // A slow machine would be too late to open the pop-up.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   const renewed = signal(0);
-  const show = vi.fn<(file: unknown, inputs: { popup: typeof stored }) => Promise<object>>();
-  show.mockResolvedValue({ onDidDismiss: async () => {} });
+  const shared = { isPromoPopupViewed: false };
+  const modals: HTMLElement[] = [];
+  const create = vi.fn(async (_file: unknown, _inputs: { popup: Popup }) => {
+    let dismiss = () => {};
+    const dismissed = new Promise<void>((resolve) => (dismiss = resolve));
+    const methods = { present, dismiss, onDidDismiss: () => dismissed };
+    const modal = Object.assign(document.createElement('div'), methods);
+    modals.push(modal);
+    return modal;
+  });
   TestBed.configureTestingModule({
     providers: [
-      { provide: Dialogs, useValue: { show } },
+      { provide: Dialogs, useValue: { create } },
       { provide: FirstScreenReady, useValue: {} },
       { provide: PhoneMemory, useValue: { get: async () => 'sale.png', set: async () => {} } },
-      { provide: SharedService, useValue: {} },
-      { provide: WidgetRecordsService, useValue: { renewed, read: async () => [stored] } },
+      { provide: SharedService, useValue: shared },
+      { provide: WidgetRecordsService, useValue: { renewed, read: async () => [read()] } },
     ],
   });
-  const popupOpener = TestBed.runInInjectionContext(() => new PromoPopupOpener());
+  const opener = TestBed.runInInjectionContext(() => new PromoPopupOpener());
   TestBed.tick();
-  // On a slow machine, the pop-up may only open at a later visit.
-  const opened = async () => {
-    await popupOpener.enter();
-    return show.mock.calls.length;
-  };
-  await expect.poll(opened).toBe(1);
-  const [, { popup }] = show.mock.calls[0]!;
+  void opener.enter();
+  return { create, modals, opener, renewed, shared };
+}
+
+it('opens the new target of the pop-up, even if only its link has changed', async () => {
+  let stored = linkTo('lamp');
+  const { create, renewed } = openHomePage(() => stored);
+  await expect.poll(() => create).toHaveBeenCalledOnce();
+  const [, { popup }] = create.mock.calls[0]!;
   expect(popup.link.id).toBe('lamp');
   stored = linkTo('mangoes');
   renewed.set(1);
   TestBed.tick();
   await expect.poll(() => popup.link.id).toBe('mangoes');
+});
+
+it('hides the pop-up if the page is left while it opens, and shows it at the next visit', async () => {
+  let finish = () => {};
+  const { modals, opener, shared } = openHomePage(
+    () => linkTo('lamp'),
+    () => new Promise((resolve) => (finish = resolve)),
+  );
+  await expect.poll(() => modals.length).toBe(1);
+  opener.leave();
+  expect(modals[0]!.style.display).toBe('none');
+  finish();
+  void opener.enter();
+  await expect.poll(() => modals.length).toBe(2);
+  expect(shared.isPromoPopupViewed).toBe(false);
+  finish();
+  await expect.poll(() => shared.isPromoPopupViewed).toBe(true);
 });
