@@ -82,6 +82,8 @@ export interface OrderPreview<Priced> {
   freeDelivery?: FreeDelivery;
   /** False if the order has a coupon that doesn't allow cash. */
   codAvailable: boolean;
+  /** The lowest value that the store accepts: its own minimum or, if that is higher, the minimum of the delivery area. */
+  minOrderAmount: number;
   /** How much more the customer has to buy to get a free gift; missing if the store offers none. */
   missingToGift?: number;
   /** The first problem with the order. The prices are for everything that isn't affected by it. */

@@ -142,7 +142,8 @@ test('a renamed variant stays in the cart, and a deleted product is named', asyn
 test('a customer reads the minimum order of their area once it is known, before they order', async ({
   page,
 }) => {
-  const least = page.getByText(fillLabel(en.USER_CART.min_amount_for_order_place_msg, '₹100.00'));
+  const text = fillLabel(en.USER_CART.min_amount_for_order_place_msg, '₹100.00');
+  const least = page.getByText(text);
   await signUp(page, 'Asha');
   await openShelf(page);
   await addToCart(page, 'Tomatoes');
@@ -152,6 +153,8 @@ test('a customer reads the minimum order of their area once it is known, before 
   await expect(least).toBeVisible();
   await page.goBack();
   await expect(least.filter({ visible: true })).toBeVisible();
+  await button(page, en.USER_CART.checkout).click();
+  await confirm(page, text, en.SHARED.cancel);
   await expect(async () => {
     await button(page, `${en.SHARED.more} Tomatoes`).click();
     await expect(least.filter({ visible: true })).toHaveCount(0, { timeout: 3000 });

@@ -93,6 +93,13 @@ it("prices a checkout with the store's settings, not with those that were sent",
     problem: { reason: 'goods', text: 'Lamp' },
   });
   expect(await offer({})).toMatchObject({ problem: { reason: 'least', amount: 500 } });
+  const deliveryPincodes = [{ pincode: '110001', active: true, minAmnt: 600 }];
+  await shop.db.update('features/delivery', { deliveryPincodes });
+  const inArea = { address: { pincode: '110001' } };
+  expect(await offer(inArea)).toMatchObject({ minOrderAmount: 600 });
+  expect(await offer({ ...inArea, storePickupObj: { charges: 0 } })).toMatchObject({
+    minOrderAmount: 500,
+  });
   expect(await shop.call('orders-getOrderPaymentDetails', undefined)).toBeNull();
 });
 

@@ -11,7 +11,7 @@ import { findCouponProblem } from '../orders/coupon.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
 import { recordResale as sellOn } from '../orders/resale.ts';
 import { requestPayment as askToPay } from '../orders/pay-request.ts';
-import { findOrderValueProblem } from '../orders/refusal.ts';
+import { findOrderValueProblem, findLowestOrderValue } from '../orders/refusal.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { recordRating } from '../orders/rating.ts';
 import { findRegionProblem, isServedByRegion, readRegion } from '../orders/region.ts';
@@ -81,7 +81,8 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown, call
     findOrderValueProblem({ ...offer, agreed }, payment);
   // The phone then offers only pickup, also if the customer has already chosen that.
   const status = offer.delivery.status && isServedByRegion(region, address);
-  return { ...offer, delivery: { ...offer.delivery, status }, problem };
+  const minOrderAmount = findLowestOrderValue({ ...offer, agreed }, payment);
+  return { ...offer, delivery: { ...offer.delivery, status }, minOrderAmount, problem };
 }
 
 /**

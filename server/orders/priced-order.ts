@@ -67,7 +67,10 @@ type PriceParts = Pick<
 };
 
 /** The price of an order, with all fields of its record that depend on it. */
-export type PricedOrder = OrderPreview<ReturnType<typeof createPriceFields>> & {
+export type PricedOrder = Omit<
+  OrderPreview<ReturnType<typeof createPriceFields>>,
+  'minOrderAmount'
+> & {
   agreed: AgreedTerms<Line>;
   savedDelivery?: number;
 };

@@ -51,7 +51,7 @@ import { ProductCardActions } from './card-actions';
 export class CartBarComponent {
   /** The text above the amount. */
   readonly amountTxt = input.required<string>();
-  /** The store's minimum order value. A notice is shown while the cart's total is below it. */
+  /** The lowest order value. A notice is shown while the cart's total is below it. */
   readonly minOrderAmount = input(0);
 
   protected readonly seesPrices = arePricesShown();
