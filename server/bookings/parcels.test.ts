@@ -47,3 +47,18 @@ it('refuses a parcel without its locations if the distance costs something', asy
   const placed = shop.call('pickDrop-placeParcel', { id: 'p1', parcel }, 'meera');
   await expect(placed).rejects.toMatchObject({ status: 'invalid-argument' });
 });
+
+it('refuses a parcel whose pickup time has passed at the store, but confirms one that is already placed', async () => {
+  const shop = await openTestStore();
+  await shop.db.set('features/pickDrop', { active: true, deliveryByWeight: { baseCost: 50 } });
+  // It is noon on a Thursday.
+  const place = (id: string, time: string) => {
+    const pickup = { date: 'Thu, Mar 05, 2026', time };
+    const parcel = { weight: 0, pickup, drop: {}, delivery: { cost: 50 } };
+    return shop.call('pickDrop-placeParcel', { id, parcel }, 'meera');
+  };
+  expect(await place('p1', '10:45 AM')).toMatchObject({ status: 'time' });
+  expect(await place('p1', '11:15 AM')).toMatchObject({ status: 'placed' });
+  shop.time = new Date(shop.time.getTime() + 24 * 60 * 60_000);
+  expect(await place('p1', '11:15 AM')).toMatchObject({ status: 'placed' });
+});
