@@ -75,11 +75,11 @@ export default class AddRegionPage {
     if (!name) return this.shared.presentAlert(this.labels.text('ADD_REGION.add_region_name_msg'));
     const save = () => this.regions.saveRegion(this.edit, { ...this.region(), name });
     if (!(await this.busy.save(this.unsaved, save))) return;
+    if (this.opened)
+      return this.shared.presentAlert(this.labels.text('ADD_REGION.region_saved_msg'));
     // Empty the form, so that another region can be added.
-    if (!this.opened) {
-      this.region.set(newRegion);
-      this.edit = new RecordEdit();
-    }
-    await this.shared.presentAlert(this.labels.text('ADD_REGION.region_saved_msg'));
+    this.region.set(newRegion);
+    this.edit = new RecordEdit();
+    await this.shared.presentAlert(this.labels.text('ADD_REGION.new_region_saved_msg'));
   }
 }
