@@ -1,4 +1,4 @@
-import { editableSlots, toStoredSlots } from './delivery-settings';
+import { type DeliverySlot, editableSlots, toStoredSlots } from './delivery-settings';
 
 const [morning, noon] = [
   { start: '09:00 AM', end: '11:00 AM' },
@@ -17,6 +17,13 @@ it('opens the time slots that customers can choose, and stores an empty limit as
   expect(toStoredSlots([{ ...noon, ...open, orderLimit: 0 }])).toEqual([
     { ...noon, active: true, orderLimit: 0 },
   ]);
+});
+
+it("says nothing about the orders of a date as long as the server hasn't counted them", () => {
+  const orders = (stored: DeliverySlot[]) => editableSlots([noon], stored)[0]!.orders;
+  expect(orders([])).toBeUndefined();
+  expect(orders([{ ...noon, active: true }])).toBeUndefined();
+  expect(orders([{ ...noon, active: true, orderCreated: 0 }])).toBe(0);
 });
 
 it('shows the limits and orders of earlier time slots in those that have replaced them', () => {

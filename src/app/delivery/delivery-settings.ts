@@ -48,16 +48,17 @@ export type CustomDeliveryOption = Partial<Settings<'features/delivery/custom/â€
 export interface EditedSlot extends Omit<DeliverySlot, 'orderLimit'> {
   /** Null if there is no limit. */
   orderLimit: number | null;
-  /** How many orders count towards the limit. */
-  orders: number;
+  /** How many orders count towards the limit. Undefined until the server has counted them, after the date was first saved. */
+  orders?: number;
 }
 
 /**
  * Returns a date's time slots for editing. Those that the staff have never changed are open. If the store's time slots have changed
  * since, the limits of earlier ones still apply.
  */
-export const editableSlots = (windows: TimeSchedule[], stored: DeliverySlot[] = []): EditedSlot[] =>
-  windows.map((window) => {
+export function editableSlots(windows: TimeSchedule[], stored: DeliverySlot[] = []): EditedSlot[] {
+  const isCounted = stored.some(({ orderCreated }) => orderCreated !== undefined);
+  return windows.map((window) => {
     const limits = limitsForSlot(window, stored, windows);
     const orderLimit = Math.min(...limits.map((limit) => limit.orderLimit ?? Infinity));
     return {
@@ -65,9 +66,10 @@ export const editableSlots = (windows: TimeSchedule[], stored: DeliverySlot[] = 
       orderCreated: stored.find((slot) => isSameSpan(slot, window))?.orderCreated,
       active: limits.every(({ active }) => active),
       orderLimit: orderLimit === Infinity ? null : orderLimit,
-      orders: countOrders(window, stored, windows),
+      orders: isCounted ? countOrders(window, stored, windows) : undefined,
     };
   });
+}
 
 /** Converts time slots from the form to what is stored. */
 export const toStoredSlots = (edited: EditedSlot[]): DeliverySlot[] =>
