@@ -78,6 +78,7 @@ test('an agent can still record the cash for an order that the staff marked as d
   await openTab(admin, en.SIDEMENU.orders);
   await openOrder(admin, number);
   await button(admin, en.SHARED.delivered).click();
+  await confirm(admin, '₹', en.SHARED.no);
   await confirm(admin, en.ORDER_DETAILS.order_deliver_sure_alert_msg, en.SHARED.yes);
   await confirm(admin, en.ORDER_DETAILS.order_delivered_msg);
 

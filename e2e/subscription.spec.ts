@@ -54,7 +54,9 @@ test('a subscription starts when the cash for its order is collected', async ({ 
   await confirm(admin, en.ORDER_DETAILS.order_dispatched_msg);
   await openOrder(admin, number);
   await button(admin, en.SHARED.delivered).click();
-  await confirm(admin, en.ORDER_DETAILS.order_deliver_sure_alert_msg, en.SHARED.yes);
+  // The order is also paid then, so no further question follows.
+  await confirm(admin, '₹', en.SHARED.yes);
+  await confirm(admin, en.ORDER_DETAILS.order_delivered_msg);
 
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   // In the cloud, it takes some seconds until the subscription is there.

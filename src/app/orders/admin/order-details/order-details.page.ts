@@ -14,7 +14,7 @@ import { lineName, totalPieces } from '../../../../../common/line-name.ts';
 import { isUnpricedQuotation } from '../../../../../common/order-steps.ts';
 import { hasPageAccess } from '../../../../../common/people.ts';
 import { needsDelivery } from '../../../../../common/available-lines.ts';
-import { amountOutsideApp } from '../../../../../common/amount-due.ts';
+import { amountOutsideApp, cashDue } from '../../../../../common/amount-due.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/dialogs/busy';
@@ -259,9 +259,16 @@ export default class OrderDetailsPage {
     await this.take((id) => this.status.dispatchOrderByAdmin(id, message), 'order_dispatched_msg');
   }
 
+  /** Marks the order as delivered, or as picked up at the store. Asks for the cash that is due, and records it. */
   protected async deliverOrder(): Promise<void> {
-    if (!(await this.isSure('Delivered', 'order_deliver_sure_alert_msg'))) return;
-    await this.take((id) => this.status.deliverOrderByAdmin(id), 'order_delivered_msg');
+    const order = this.stored.value()!;
+    const cash = cashDue(order) > 0 ? await this.steps.askIfCashReceived(order) : 'no';
+    if (!cash) return;
+    if (cash === 'no' && !(await this.isSure('Delivered', 'order_deliver_sure_alert_msg'))) return;
+    await this.take(async (id) => {
+      if (cash === 'yes') await this.status.noteCash(order);
+      await this.status.deliverOrderByAdmin(id);
+    }, 'order_delivered_msg');
   }
 
   protected async receiveCash(): Promise<void> {
