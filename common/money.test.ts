@@ -51,7 +51,12 @@ const store: DeliveryRules = {
   isAllowAllPincodes: true,
   defaultDeliveryAmt: 40,
   freeDeliveryAmt: 500,
-  deliveryPincodes: [area, { pincode: '110002', active: false, cost: 10 }],
+  deliveryPincodes: [
+    area,
+    { pincode: '110002', active: false, cost: 10 },
+    { pincode: '110003', active: true },
+    { pincode: '110004', active: true, cost: 0 },
+  ],
 };
 const byKm = { ...store, isKmBasedDelivery: true, chargesPerKm: 8, maxDeliveryOfKm: 25 };
 const byWeight = { active: true, cost: 2, baseWeight: 5000, baseCost: 40 };
@@ -68,6 +73,8 @@ it.each<[string, DeliveryRules, Destination | undefined, number, object]>([
   ],
   ['free in an area', store, { pincode: '110001' }, 400, { deliveryCost: 0 }],
   ['an area that is switched off', store, { pincode: '110002' }, 100, { deliveryCost: 40 }],
+  ['an area without a price of its own', store, { pincode: '110003' }, 1, { deliveryCost: 40 }],
+  ['an area with a price of 0', store, { pincode: '110004' }, 1, { deliveryCost: 0 }],
   ['free elsewhere', store, { pincode: '9' }, 500, { deliveryCost: 0, freeDeliveryAmount: 500 }],
   [
     'listed areas only',

@@ -25,6 +25,7 @@ import { formatNumberForInput, parseTypedNumber } from '../language/money';
         [inputmode]="signed() ? 'text' : 'decimal'"
         [label]="(label() | translate) + (unit() && ' (' + unit() + ')')"
         [ngModel]="text()"
+        [placeholder]="placeholder()"
         (ngModelChange)="change($event)"
       />
     </ion-item>
@@ -37,6 +38,8 @@ export class NumberFieldComponent {
   readonly label = input.required<string>();
   /** Shown in brackets after the label, such as "INR" or "%". */
   readonly unit = input('');
+  /** What applies if the field is empty. */
+  readonly placeholder = input('');
   /** For coordinates: allows numbers below zero, and no digit groups. */
   readonly signed = input(false);
   /** The label that says why this number can't be saved, although it can be read. */

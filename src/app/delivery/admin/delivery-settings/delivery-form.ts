@@ -21,7 +21,8 @@ export type DeliveryForm = Required<
 
 export const newPincode = {
   pincode: '',
-  cost: '0',
+  /** If empty, the store's standard charge applies. */
+  cost: null,
   active: true,
   minAmnt: null,
   freeDeliveryAmnt: null,
@@ -31,8 +32,12 @@ export const newPincode = {
 const maxDays = 365;
 
 /** Returns the form's values. Without `stored`, they are the defaults for a store that was never set up. */
-export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date): DeliveryForm {
-  const { deliveryByWeight, deliveryPincodes = [newPincode], lastDeliveryTime } = stored ?? {};
+export function toDeliveryForm(stored: DeliverySettings | undefined): DeliveryForm {
+  const {
+    deliveryByWeight,
+    deliveryPincodes = [newPincode],
+    lastDeliveryTime = '11:59 PM',
+  } = stored ?? {};
   const opening: DeliveryForm = {
     ...effectiveSettings('features/delivery'),
     defaultDeliveryAmt: '',
@@ -45,7 +50,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date):
     timeSchedules: [],
     maxDaysOfDelivery: null,
     minHrs: null,
-    lastDeliveryTime: now,
+    lastDeliveryTime: '',
     deliveryPincodes: [],
   };
   return initialFormValues(opening, {
@@ -53,8 +58,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date):
     deliveryByWeight: initialFormValues(opening.deliveryByWeight, deliveryByWeight),
     // Copy the rows, because the form changes them.
     deliveryPincodes: deliveryPincodes.map((row) => ({ ...newPincode, ...row })),
-    lastDeliveryTime:
-      lastDeliveryTime === undefined ? now : (parseTimeOfDay(now, lastDeliveryTime) ?? ''),
+    lastDeliveryTime: parseTimeOfDay(new Date(), lastDeliveryTime) ?? '',
   });
 }
 

@@ -82,7 +82,7 @@ export default class DeliverySettingsPage {
   protected readonly isDeliveryBasedOnWeight = this.environment.isDeliveryBasedOnWeight;
 
   protected readonly settings = new SettingsForm<DeliveryForm>(
-    async () => toDeliveryForm(await this.service.getDeliverySettingsData(), new Date()),
+    async () => toDeliveryForm(await this.service.getDeliverySettingsData()),
     toDeliverySettings,
     { keys: ['pincode'], whole: ['deliveryByWeight'] },
   );
@@ -185,10 +185,9 @@ export default class DeliverySettingsPage {
     if (!(form.isAllowAllPincodes || isSomewhereServed || form.isStorePickup)) {
       return this.shared.presentAlert(this.labels.text('DELIVERY_SETTINGS.nowhere_msg'));
     }
-    if (form.deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
-      return this.shared.presentAlert(
-        this.labels.text('DELIVERY_SETTINGS.please_fill_all_the_data_msg'),
-      );
+    if (form.deliveryPincodes?.some(({ pincode }) => !pincode)) {
+      return this.shared.presentAlert(this.labels.text('DELIVERY_SETTINGS.pincode_missing_msg'));
+    }
 
     const save = () => this.service.saveDeliverySettings(this.settings);
     if (await this.busy.save(this.unsaved, save)) {
