@@ -27,6 +27,10 @@ import type { ManualUpiSettings } from '../../../settings/payment-settings';
       justify-items: center;
       gap: 12px;
     }
+    /* Payment apps save QR codes with a text below them, so they are higher than wide. */
+    img {
+      height: auto;
+    }
     .code {
       font-size: 1.5rem;
       letter-spacing: 0.04em;
