@@ -21,6 +21,9 @@ async function save(page: Page, message: string): Promise<void> {
   await confirm(page, message);
 }
 
+/** Returns a label as a new store shows it, with the name of the tax. */
+const withTax = (label: string) => label.replaceAll('{{tax}}', 'GST');
+
 async function takeOutNextDay(page: Page): Promise<void> {
   await page.evaluate(() => {
     const { now } = Date;
@@ -55,7 +58,12 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
   await save(owner, en.DELIVERY_SETTINGS.delivery_data_saved_successfully);
 
   await owner.goto('/admin-payment-settings');
-  await save(owner, en.ADMIN_PAYMENT_SETTINGS.data_saved_successfully);
+  const payments = en.ADMIN_PAYMENT_SETTINGS;
+  const warning = owner.getByRole('alert').filter({ hasText: withTax(payments.no_tax_number) });
+  await expect(warning).toBeVisible();
+  await fill(owner, { [withTax(payments.gst_no)]: '07AAAAA0000A1Z5' });
+  await expect(warning).toHaveCount(0);
+  await save(owner, payments.data_saved_successfully);
 
   await owner.goto('/admin-categories');
   await button(owner, en.SHARED.add_new).click();
