@@ -148,10 +148,8 @@ export default class AdminSettingsPage {
 
   protected async onClickSaveSettings(): Promise<void> {
     const store = this.store()!;
-    const isComplete =
-      store.storeName && store.storePhone && (store.commentMsg || !store.allowComment);
-    if (!isComplete)
-      return this.shared.presentAlert(this.labels.text('ADMIN_SETTINGS.please_fill_in_the_store'));
+    if (!(store.storeName && store.storePhone))
+      return this.shared.presentAlert(this.labels.text('ADMIN_SETTINGS.name_and_phone_missing'));
 
     const save = async () => {
       // Add the country code, because customers abroad call this number too. Short service numbers stay unchanged.
