@@ -2,6 +2,7 @@ const STATUS_TEXTS: Record<string, string> = {
   PaymentMsg: 'Paid',
   PaymentRequest: 'Please pay',
   deliveryStarted: 'On its way',
+  readyToPickUp: 'Ready to pick up',
 };
 
 /** Describes an order's new status in one line, for push notifications and the store's inbox. */

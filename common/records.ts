@@ -552,6 +552,8 @@ export interface MessageRecord {
   title?: string;
   /** Only in messages about an order. "Completed" is only used for legacy orders (`users/{uid}/orders`). */
   status?: OrderStatus | 'Completed' | 'PaymentMsg' | 'PaymentRequest' | 'deliveryStarted';
+  /** What people see instead of `status`. Earlier versions of the app hide messages with a `status` that they don't know. */
+  shownStatus?: 'readyToPickUp';
   /** The order number that people see. For legacy orders, the ID of the order's record. */
   orderId?: number | string;
   /** The product that the message's button opens. */

@@ -2,8 +2,8 @@
 import { notificationText } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
 import { isManualTransfer } from '../common/payment.ts';
-import type { ChatRecord } from '../common/records.ts';
-import { isSubscriptionDelivery } from '../common/available-lines.ts';
+import type { ChatRecord, MessageRecord } from '../common/records.ts';
+import { isStorePickup, isSubscriptionDelivery } from '../common/available-lines.ts';
 import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { type Order, readFields } from './records.ts';
@@ -29,8 +29,8 @@ export function sendChatMessage(
     const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
     const { lastMessageAt } = thread?.data ?? {};
     const isLatest = !isRoutine && (!lastMessageAt || lastMessageAt <= createdAt);
-    const { orderId, status } = message as { orderId?: number; status?: string };
-    const notice = message['type'] === 'order' ? notificationText(orderId, status) : '';
+    const { orderId, status, shownStatus = status } = message as Partial<MessageRecord>;
+    const notice = message['type'] === 'order' ? notificationText(orderId, shownStatus) : '';
     const isAway = thread?.data.userActive === false;
     documents.set(path, {
       type: 'txt',
@@ -62,7 +62,14 @@ export async function sendOrderMessage(
 ): Promise<void> {
   const order = await readFields<Order>(host.db, `orders/${id}`);
   const { orderId, userId } = order;
-  const message = { type: 'order', author, status, orderId };
+  const isReady = status === 'Dispatched' && isStorePickup(order);
+  const message = {
+    type: 'order',
+    author,
+    status,
+    ...(isReady && { shownStatus: 'readyToPickUp' }),
+    orderId,
+  };
   const isRoutine = isSubscriptionDelivery(order);
   if (userId)
     await sendChatMessage(host, userId, `${status.toLowerCase()}-${id}`, message, { isRoutine });

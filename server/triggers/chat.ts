@@ -39,7 +39,7 @@ const nameOf = async (
 
 async function textOf(host: Host, message: MessageRecord): Promise<string> {
   if (message.type === 'order')
-    return notificationText(await nameOf(host, message), message.status);
+    return notificationText(await nameOf(host, message), message.shownStatus ?? message.status);
   const text = message.message || 'Sent a picture';
   // The app does the same when it shows the chat. Leave texts that people have typed as they are.
   return parseStoredSentence(text) ? shortenTimes(text) : text;

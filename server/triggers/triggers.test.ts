@@ -172,6 +172,20 @@ it('shows order numbers with their prefix in notifications, and stores them with
   expect(await shop.read('chats/meera')).toMatchObject({ lastMessage: 'Order 1001: Dispatched' });
 });
 
+it('tells customers who collect their order that it is ready', async () => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  await phone('meera', 'meera');
+  await shop.db.set('chats/meera', { name: 'Meera' });
+  await shop.order('o1', {}, { storePickupObj: { charges: 0 } });
+  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Dispatched' }, 'anita');
+  await shop.settled();
+  const bodies = send.mock.calls.map(([, { body }]) => body);
+  expect(bodies).toEqual(['Order ORD1001: Ready to pick up']);
+  // Earlier versions of the app only know this status.
+  const message = await shop.read('chats/meera/messages/dispatched-o1');
+  expect(message).toMatchObject({ status: 'Dispatched', shownStatus: 'readyToPickUp' });
+});
+
 it.each([
   ['Your booking for Haircut has been moved to 6 Mar 2026, 03:00 PM.', '6 Mar 2026, 3 pm.'],
   ['We close at 03:00 PM.', 'at 03:00 PM.'],

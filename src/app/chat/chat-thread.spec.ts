@@ -50,6 +50,7 @@ it.each<[Partial<ChatMessage>, string]>([
 it.each([
   ['Order 1042: Delivered', { orderId: '1042', status: 'Delivered' }],
   ['Order 1042: On its way', { orderId: '1042', status: 'deliveryStarted' }],
+  ['Order 1042: Ready to pick up', { orderId: '1042', status: 'readyToPickUp' }],
   ['Order 1042: where is it?', undefined],
 ])('recognises order updates among previews: "%s"', (line, notice) => {
   expect(parseNotificationText(line)).toEqual(notice);

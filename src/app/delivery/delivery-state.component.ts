@@ -34,7 +34,9 @@ import { OrderStatusBadgeComponent } from '../orders/order-status-badge.componen
 })
 export class DeliveryStateComponent {
   readonly order =
-    input.required<Pick<Order, 'deliveryStatus' | 'orderType' | 'products' | 'status'>>();
+    input.required<
+      Pick<Order, 'deliveryStatus' | 'orderType' | 'products' | 'status' | 'storePickupObj'>
+    >();
 
   protected readonly delivery = computed(() =>
     isOrderInProgress(this.order()) ? this.order().deliveryStatus : undefined,

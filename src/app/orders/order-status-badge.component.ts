@@ -22,7 +22,8 @@ import { type Order, statusLabel } from './order';
   imports: [IonBadge, IonIcon, TranslatePipe],
 })
 export class OrderStatusBadgeComponent {
-  readonly order = input.required<Pick<Order, 'orderType' | 'products' | 'status'>>();
+  readonly order =
+    input.required<Pick<Order, 'orderType' | 'products' | 'status' | 'storePickupObj'>>();
 
   protected readonly icon = computed(() => {
     if (this.order().status === 'Pending') return undefined;

@@ -1,4 +1,4 @@
-import { type Order, type OrderPayment, isOrderPaymentOffered } from './order';
+import { type Order, type OrderPayment, isOrderPaymentOffered, statusLabel } from './order';
 
 const unpaid: OrderPayment = { completed: false, mode: null, details: null };
 const paid: OrderPayment = { completed: true, mode: 'stripe', details: {} };
@@ -38,3 +38,18 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
     expect(isOrderPaymentOffered(order, payCashOnline)).toBe(expected);
   },
 );
+
+it.each([
+  ['an order on its way', {}, 'Dispatched', 'SHARED.dispatched'],
+  [
+    'an order that the customer collects',
+    { storePickupObj: { charges: 0 } },
+    'Dispatched',
+    'USER_ORDER_DETAILS.ready_to_pick_up',
+  ],
+  ['delivered products', {}, 'Delivered', 'SHARED.delivered'],
+  ['a membership', { products: [{ orderType: 'membership' }] }, 'Delivered', 'BOOKING_ORDERS.paid'],
+])('names the status of %s', (_, parts, status, label) => {
+  const order = { products: [{}], ...parts } as Order;
+  expect(statusLabel(order, status as Order['status'])).toBe(label);
+});

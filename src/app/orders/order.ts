@@ -152,17 +152,16 @@ export type NewOrder = Pick<Order, 'address' | 'products'> & Partial<Order>;
 /** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
 export type CommentImages = Record<string, string[]>;
 
-/**
- * Returns the label of a status. Orders with only subscriptions or a membership are "paid" instead of "delivered", because
- * nothing was delivered yet.
- */
-export const statusLabel = (
-  order: Pick<Order, 'orderType' | 'products'>,
+/** Returns the label of a status. */
+export function statusLabel(
+  order: Pick<Order, 'orderType' | 'products' | 'storePickupObj'>,
   status: OrderStatus,
-): Label =>
-  status === 'Delivered' && !hasGoodsToPack(order)
-    ? 'BOOKING_ORDERS.paid'
-    : `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
+): Label {
+  if (status === 'Dispatched' && isStorePickup(order)) return 'USER_ORDER_DETAILS.ready_to_pick_up';
+  // Nothing was delivered yet if the order only consists of subscriptions or a membership.
+  if (status === 'Delivered' && !hasGoodsToPack(order)) return 'BOOKING_ORDERS.paid';
+  return `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
+}
 
 export const isOrderInProgress = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';

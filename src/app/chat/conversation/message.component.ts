@@ -91,10 +91,10 @@ export class MessageComponent {
   });
 
   protected readonly notice = computed(() => {
-    const { orderId, products, status, type } = this.msgData();
+    const { orderId, products, shownStatus, status, type } = this.msgData();
     const icon = type === 'order' && status && noticeIcons[status];
     if (!icon) return undefined;
-    const label = `CHAT_BOT.order_${status.toLowerCase()}`;
+    const label = `CHAT_BOT.order_${(shownStatus ?? status).toLowerCase()}`;
     // Legacy orders (`users/{uid}/orders`) have no visible number.
     return { icon, label, order: products ? '' : `${this.environment.orderIdPrefix}${orderId}` };
   });
