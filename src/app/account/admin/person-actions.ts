@@ -68,7 +68,8 @@ export class PersonActions {
   ): Promise<void> {
     const { stored } = assignableRoles.find((given) => given.role === role)!;
     const question = this.labels.text(`ADMIN_ALLUSERS.make_${stored}_question`, { name });
-    if (!(await this.isSure(question, 'SHARED.okay', consequences[before]))) return;
+    const rights = role === 'admin' ? 'ADMIN_ALLUSERS.admin_rights' : undefined;
+    if (!(await this.isSure(question, 'SHARED.okay', rights, consequences[before]))) return;
     await this.do(
       () => this.directory.changeRole(role, uid),
       this.labels.text(`ADMIN_ALLUSERS.made_${stored}`),
@@ -113,11 +114,17 @@ export class PersonActions {
     );
   }
 
-  /** Asks for confirmation. `hint` says what else happens, or what is left to do. */
-  private async isSure(question: string, button: Label, hint?: Label): Promise<boolean> {
-    const text = hint
-      ? { header: question, message: this.labels.text(hint) }
-      : { message: question };
+  /** Asks for confirmation. `hints` say what else happens, or what is left to do. */
+  private async isSure(
+    question: string,
+    button: Label,
+    ...hints: (Label | undefined)[]
+  ): Promise<boolean> {
+    const message = hints
+      .filter((hint) => hint !== undefined)
+      .map((hint) => this.labels.text(hint))
+      .join('\n');
+    const text = message ? { header: question, message } : { message: question };
     const choices = { done: this.labels.text(button) };
     return (await this.shared.ask({ ...text, choices })).choice === 'done';
   }
