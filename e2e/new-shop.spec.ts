@@ -49,7 +49,6 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
     [store.store_name]: 'Hill Grocery',
     [store.store_phone]: phoneNo,
     [store.address]: '1 Hill Road',
-    [store.comment_msg]: 'A wish?',
   });
   await save(owner, store.data_saved_successfully);
 
@@ -65,7 +64,13 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
   await expect(warning).toHaveCount(0);
   await save(owner, payments.data_saved_successfully);
 
-  await owner.goto('/admin-categories');
+  // Each product needs a category, so the owner has to begin with one.
+  await owner.goto('/new-product');
+  await expect(owner.getByText(en.NEW_PRODUCT.category_first)).toBeVisible();
+  await expect(button(owner, en.HOME.save)).toHaveCount(0);
+  // The home page also says so.
+  await owner.goto('/tabs/tabs/shop-categories');
+  await owner.getByText(en.FIRST_STEPS.categories).click();
   await button(owner, en.SHARED.add_new).click();
   await fill(owner, { [en.CATEGORIES.category_name]: 'Tea' });
   await save(owner, en.CATEGORIES.catgeory_added_successfully);
@@ -101,7 +106,14 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
   await fill(owner, { [en.OFFER_CREATE.offer_name]: 'Tea week' });
   await save(owner, en.OFFER_CREATE.offer_data_saved);
 
-  await owner.goto('/admin-banners');
+  const home = customer.locator('app-shop-categories');
+  await expect(async () => {
+    await takeOutNextDay(customer);
+    await expect(home.getByText('Tea', { exact: true })).toBeVisible({ timeout: 5000 });
+  }).toPass({ timeout: 60_000 });
+
+  await owner.goto('/tabs/tabs/shop-categories');
+  await owner.getByText(en.FIRST_STEPS.banners).click();
   await owner.getByRole('switch').click();
   await button(owner, en.SHARED.add_new).click();
   const banner = owner.locator('app-banner-settings');
@@ -119,7 +131,11 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
     await expect(customer.locator('app-home-banners img')).toBeVisible({ timeout: 5000 });
   }).toPass({ timeout: 60_000 });
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
-  await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
+  // Now that there is a banner, the home page no longer shows the categories, nor the owner's first steps.
+  await expect(home.getByText('Tea', { exact: true })).toHaveCount(0);
+  await owner.goBack();
+  await expect(owner.locator('app-shop-categories app-home-banners img')).toBeVisible();
+  await expect(owner.getByText(en.FIRST_STEPS.header_text)).toHaveCount(0);
   await signUpInOpenApp(customer, 'Asha', false);
   // This server's triggers run late (`TRIGGERS_LATE_BY`), so the customer's chat may not exist yet.
   await openTab(customer, en.SIDEMENU.chat);
