@@ -5,12 +5,16 @@ import type { ToastOptions } from '@ionic/core';
  * menu or an element with the class `keep-clear` is visible, such as a list of payment methods, the toast appears at the top.
  */
 export function toastPlace(): Pick<ToastOptions, 'position' | 'positionAnchor'> {
-  if (visible('.keep-clear, ion-alert, ion-action-sheet').length > 0) {
-    return { position: 'top', positionAnchor: visible('ion-header').at(-1) };
-  }
+  if (visible('.keep-clear, ion-alert, ion-action-sheet').length > 0) return belowHeader();
   const [bar] = visible('ion-footer, ion-tab-bar').toSorted((one, other) => top(one) - top(other));
   return { position: 'bottom', positionAnchor: bar };
 }
+
+/** Returns the place of a toast that stays for long, and mustn't cover the buttons and tabs at the bottom. */
+export const belowHeader = (): Pick<ToastOptions, 'position' | 'positionAnchor'> => ({
+  position: 'top',
+  positionAnchor: visible('ion-header').at(-1),
+});
 
 const top = (element: HTMLElement) => element.getBoundingClientRect().top;
 

@@ -1,5 +1,5 @@
 import { toastController } from '@ionic/core/components';
-import { toastPlace } from '../dialogs/toast-place';
+import { belowHeader } from '../dialogs/toast-place';
 import { localServerUrl } from '../network/cloud';
 import { inPhoneApp } from './app';
 import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './browser-memory';
@@ -104,7 +104,7 @@ async function showNotice(notice: LocalNotice, onChange: (notice: PushPayload) =
   const toast = await toastController.create({
     header: notice.title,
     message: notice.body,
-    ...toastPlace(),
+    ...belowHeader(),
     swipeGesture: 'vertical',
     duration: 8000,
     cssClass: 'push-notice',
@@ -113,5 +113,8 @@ async function showNotice(notice: LocalNotice, onChange: (notice: PushPayload) =
     void toast.dismiss();
     onChange({ ...notice.data, wasTapped: true });
   });
+  // The next screen may have buttons in this place. `capture` is needed, because Ionic's event doesn't bubble.
+  const close = () => void toast.dismiss();
+  document.addEventListener('ionViewWillEnter', close, { capture: true, once: true });
   await toast.present();
 }
