@@ -73,6 +73,10 @@ class Checkout extends OrderSummaryPage {
     'the customer orders': () => this.tap(),
   };
 
+  get shownTotal(): number | undefined {
+    return this.totals.amounts()?.totalAmountToPaid;
+  }
+
   chooseTime(time?: typeof morning): void {
     this.delivery.choose({ time });
     this.look();
@@ -218,4 +222,20 @@ it('sends what the customer saw last, at the right price, whatever happens first
     }
     expect(orders, ordering.join(', then ')).toEqual([seen]);
   }
+});
+
+it('keeps the last prices until those for another address arrive, but takes no order meanwhile', async () => {
+  const page = await openCheckout();
+  const totalAfter = async (event: string) => {
+    page.events[event]!();
+    await pause();
+    return page.shownTotal;
+  };
+  expect(await totalAfter('the store answers')).toBe(100);
+  expect(await totalAfter('the customer chooses another address')).toBe(100);
+  expect(await totalAfter('the customer orders')).toBe(100);
+  expect(orders).toEqual([]);
+  expect(await totalAfter('the store answers')).toBe(140);
+  await totalAfter('the customer orders');
+  expect(orders).toMatchObject([{ address: 'far', total: 140 }]);
 });

@@ -1,4 +1,5 @@
 import { computed, effect, inject, signal, untracked } from '@angular/core';
+import type { OrderPreview } from '../../../../../common/placing.ts';
 import type { NewOrder } from '../../../orders/order';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { OrderService } from '../../../orders/order.service';
@@ -44,10 +45,11 @@ export class Totals {
   private readonly orders = inject(OrderService);
   private readonly regions = inject(MultiRegionService);
 
-  readonly showPriceInfoLoader = computed(() => !this.checkout.offer());
-  /** Whether the prices of the current choices are being calculated. Until then, the previous ones may be shown. */
-  readonly isAsking = signal(false);
-  /** Whether the prices couldn't be loaded. The customer can then retry. */
+  /** Whether prices have loaded since the checkout was opened. */
+  readonly isPriced = signal(false);
+  /** Whether the prices of the current choices are missing. Until they arrive, the previous ones may be shown. */
+  readonly isAsking = signal(true);
+  /** Whether the prices couldn't be loaded. */
   readonly hasFailed = signal(false);
 
   readonly amounts = computed(() => this.checkout.offer()?.order);
@@ -74,8 +76,10 @@ export class Totals {
       storePickupObj,
     };
   });
-  /** The choices of the latest price request, as JSON; undefined while the customer is on another screen. */
+  /** The choices of the latest price request, as JSON; undefined while the prices aren't updated. */
   private asked?: string;
+  /** The number of the latest price request. Responses to earlier ones are ignored. */
+  private turn = 0;
 
   constructor(
     private readonly checkout: CheckoutContext,
@@ -88,40 +92,54 @@ export class Totals {
     });
   }
 
-  /** Stops updating the prices. `getPrices` starts again when the customer returns. */
-  leave(): void {
-    this.asked = undefined;
+  /** Whether the prices aren't updated, because the customer is on another screen or the products are being checked. */
+  isPaused(): boolean {
+    return this.asked === undefined;
   }
 
-  /** Loads the prices, and the store's settings for payments and deliveries. */
+  /** Stops updating the prices until `getPrices` is called. Nothing can be ordered meanwhile. */
+  pause(): void {
+    this.turn++;
+    this.asked = undefined;
+    this.isAsking.set(true);
+  }
+
+  /** Loads the prices, and the store's settings for payments and deliveries. The last prices stay until it is done. */
   async getPrices(): Promise<void> {
+    this.pause();
+    const { turn } = this;
     this.hasFailed.set(false);
-    this.checkout.offer.set(undefined);
     try {
       const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
+      if (turn !== this.turn) return;
       this.checkout.paymentInfo.set(info);
       await this.ask();
     } catch {
-      // The screen shows a retry button.
-      this.hasFailed.set(true);
+      if (turn === this.turn) this.show(undefined);
     }
   }
 
   private async ask(): Promise<void> {
     const choices = this.choices();
-    const asked = JSON.stringify(choices);
-    this.asked = asked;
+    this.asked = JSON.stringify(choices);
+    const turn = ++this.turn;
     this.isAsking.set(true);
-    const offer = await this.deliverySettings
-      .getOrderPaymentDetails<OrderPriceFields>({
-        ...choices,
-        ...(await this.regions.chosenForOrder()),
-      })
-      .catch(() => undefined);
-    // Ignore the response if the customer has changed something meanwhile.
-    if (this.asked !== asked) return;
+    const load = async () => {
+      const region = await this.regions.chosenForOrder();
+      const order = { ...choices, ...region };
+      return this.deliverySettings.getOrderPaymentDetails<OrderPriceFields>(order);
+    };
+    const offer = await load().catch(() => undefined);
+    // The customer has changed something meanwhile.
+    if (turn !== this.turn) return;
     this.isAsking.set(false);
+    this.show(offer);
+  }
+
+  /** Shows new prices, or that they couldn't be loaded. */
+  private show(offer?: OrderPreview<OrderPriceFields>): void {
     this.hasFailed.set(!offer);
     this.checkout.offer.set(offer);
+    if (offer) this.isPriced.set(true);
   }
 }
