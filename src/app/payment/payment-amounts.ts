@@ -203,7 +203,7 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
     throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
-  feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
+  private feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
     // The fee may have changed since the customer tapped, so use the latest settings.
     const way = this.ways().find(({ choice }) => choice === chosen.choice) ?? chosen;
     if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
