@@ -36,11 +36,8 @@ const captions = {
   selector: 'app-buy-control',
   templateUrl: './buy-control.component.html',
   styles: `
-    /* As wide as the quantity control, so that nothing moves when that replaces the button. */
     :host {
       display: flex;
-      justify-content: flex-end;
-      min-width: 108px;
     }
     /* At the bottom of a grid card, in its full width. */
     :host(.full) {
@@ -48,30 +45,8 @@ const captions = {
       margin-top: auto;
       padding-top: 8px;
     }
-    :host(.full) > * {
+    :host > * {
       flex: 1;
-    }
-    /* Looks like a small Ionic button. Fifty of those would be too slow on a cheap phone. */
-    .buy {
-      position: relative;
-      min-height: 36px;
-      padding: 5px 14px;
-      border-radius: var(--round-s);
-      background: var(--brand-soft);
-      color: var(--brand-text);
-      font: 600 0.8125rem / 1.2 var(--ion-font-family);
-    }
-    :host(.full) .buy {
-      padding-inline: 8px;
-    }
-    .buy:active {
-      opacity: 0.7;
-    }
-    /* Enlarges the area to tap to a height of 44px. */
-    .buy::after {
-      content: '';
-      position: absolute;
-      inset: -4px 0;
     }
   `,
   imports: [CardIconComponent, TranslatePipe],

@@ -24,11 +24,6 @@ import { VariantLabelComponent } from '../../variant-label.component';
 @Component({
   selector: 'app-pricelist-modal',
   templateUrl: './pricelist-modal.page.html',
-  styles: `
-    ion-button {
-      margin: 0;
-    }
-  `,
   imports: [
     CountButtonsComponent,
     IonButton,
