@@ -45,8 +45,6 @@ test('a guest keeps the cart after signing up, also on another phone', async ({ 
   await button(guest, en.SHOP.show_as_grid).click();
   await expectOnlyLess(guest, 'app-shop', 'Mangoes');
   await onShelf(guest, 'Mangoes').getByRole('heading').click();
-  const more = guest.locator('app-product-details app-count-buttons button').last();
-  for (let count = 1; count < 3; count++) await more.click();
   await expectOnlyLess(guest, 'app-product-details', 'Mangoes');
   await guest.goBack();
   await addToCart(guest, 'Tomatoes');

@@ -24,14 +24,15 @@ export function addAddonSet(
   return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: byPosition(sets) };
 }
 
-/** Adds or removes one unit of the newest set. A set without units is removed. */
-export function changeLastAddonSetQuantity(addOns: AddOns, by: 1 | -1): AddOns {
+/** Adds units to the newest set, or removes units from the newest sets. A set without units is removed. */
+export function changeAddonUnits(addOns: AddOns, by: number): AddOns {
   const sets = addonSets(addOns);
   const last = sets.pop() ?? [];
-  const changed = last.map((choice) => ({ ...choice, quantity: choice.quantity + by }));
-  if (changed.some(({ quantity }) => quantity > 0)) sets.push(changed);
-  return {
-    totalPrice: addOns.totalPrice + by * addonSetPrice(last),
-    options: byPosition(sets),
-  };
+  const units = last[0]?.quantity ?? 0;
+  const left = Math.max(0, units + by);
+  if (left > 0) sets.push(last.map((choice) => ({ ...choice, quantity: left })));
+  const totalPrice = addOns.totalPrice + (left - units) * addonSetPrice(last);
+  const changed = { totalPrice, options: byPosition(sets) };
+  const isMore = units + by < 0 && sets.length > 0;
+  return isMore ? changeAddonUnits(changed, units + by) : changed;
 }

@@ -163,16 +163,6 @@ it("keeps a renamed variant's line if another variant gets its old label", async
   expect(cart.cartProducts().map(({ pack }) => pack?.weight)).toEqual(['900 g', '1 kg']);
 });
 
-it('replaces the whole line when the customer chooses a new quantity', async () => {
-  await signIn({ ...product('rice'), mrpPrice: 12 }, product('tea'));
-  const three = { ...product('rice'), quantity: 3, price: 8 };
-  expect(await cart.addProductToCart(three, cart.find('rice'))).toBe('rice');
-  expect(cart.cartProducts()[0]).toEqual({ ...three, id: 'rice' });
-  expect(ids()).toEqual(['rice', 'tea']);
-  await settled();
-  expect(database.writes).toEqual(['set users/meera/cart/rice']);
-});
-
 it.each<[string, Change[], Record<string, number>]>([
   [
     'another phone adds',

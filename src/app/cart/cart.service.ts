@@ -170,23 +170,20 @@ export class CartService {
 
   // ---- adding
 
-  /**
-   * Adds a line to the cart and returns its id; undefined if nothing was added. All "Add" buttons use this. If the customer has
-   * chosen a new quantity for a product in the cart, `before` is the line to replace.
-   */
-  async addProductToCart(line: CartLine, before?: StoredCartLine): Promise<string | undefined> {
+  /** Adds a line to the cart and returns its id; undefined if nothing was added. All "Add" buttons use this. */
+  async addProductToCart(line: CartLine): Promise<string | undefined> {
     const id = cartLineId(line);
     if (this.justAdded.has(id)) return undefined;
     this.justAdded.add(id);
     // Measure the double tap from when the quantity is drawn, which can take long on a slow phone.
     const end = () => setTimeout(() => this.justAdded.delete(id), doubleTap);
-    return this.add(line, before).finally(() => requestAnimationFrame(end));
+    return this.add(line).finally(() => requestAnimationFrame(end));
   }
 
-  private async add(line: CartLine, before?: StoredCartLine): Promise<string | undefined> {
+  private async add(line: CartLine): Promise<string | undefined> {
     // Wait until the cart is known: it may contain the same product, whose line would be overwritten.
     await firstValueFrom(this.known);
-    if (!(await this.canAdd(line, before))) return undefined;
+    if (!(await this.canAdd(line))) return undefined;
     let { addOns } = line;
     if (!addOns) {
       const selection = await this.addons.getAddonsIfAny(line);
@@ -194,11 +191,9 @@ export class CartService {
       else if (selection.required) return undefined;
     }
     // Another tap may have added the product in the meantime.
-    if (this.productAlreadyAddedToCart(line, before)) return undefined;
-    const added = { ...line, id: before?.id ?? this.freeId(line), addOns };
-    const lines = this.lines();
-    const place = lines.findIndex(({ id }) => id === added.id);
-    this.show(place < 0 ? [...lines, added] : lines.with(place, added));
+    if (this.productAlreadyAddedToCart(line)) return undefined;
+    const added = { ...line, id: this.freeId(line), addOns };
+    this.show([...this.lines(), added]);
     if (this.isStored()) {
       this.send(setDoc(doc(this.stored(), added.id), storedForm(added)), 'addProductToCart');
     }
@@ -211,8 +206,8 @@ export class CartService {
     return this.find(id) ? newId() : id;
   }
 
-  private async canAdd(line: CartLine, before?: StoredCartLine): Promise<boolean> {
-    const isAdded = this.productAlreadyAddedToCart(line, before);
+  private async canAdd(line: CartLine): Promise<boolean> {
+    const isAdded = this.productAlreadyAddedToCart(line);
     const hasPrice = line.orderType === 'quotation' || line.price > 0;
     if (isAdded) void this.alreadyAddedAlert();
     if (!hasPrice) this.refuse('CART_SERVICE.product_can_not_add');
@@ -223,8 +218,8 @@ export class CartService {
     return this.justAdded.has(id);
   }
 
-  productAlreadyAddedToCart(line: CartLine, before?: StoredCartLine): boolean {
-    return this.lines().some((other) => other.id !== before?.id && isSameProduct(line, other));
+  productAlreadyAddedToCart(line: CartLine): boolean {
+    return this.lines().some((other) => isSameProduct(line, other));
   }
 
   /** Shows the alert at most once per second, since several products may be added in a row. */
@@ -257,13 +252,14 @@ export class CartService {
     if (line) await this.updateCartState(id, line.quantity + by);
   }
 
-  /** Changes the quantity. Asks for the add-ons of a new unit; if the customer cancels, nothing changes. */
-  async updateCartState(id: string, quantity: number): Promise<void> {
+  /** Changes the quantity. Asks for the add-ons of new units; if the customer cancels, returns false and changes nothing. */
+  async updateCartState(id: string, quantity: number): Promise<boolean> {
     const line = this.find(id);
     const changed = line && (await this.repeatAddons.repeatOrAddNewAddons(line, quantity));
-    if (!changed) return;
+    if (!changed) return false;
     this.change(id, { quantity, addOns: changed.addOns });
     this.updateCartProduct(id);
+    return true;
   }
 
   /** Asks for new add-ons in place of those that aren't offered any more. */

@@ -17,7 +17,7 @@ export class ProductChoices {
   });
   /** Index of the chosen group. Returns to the first group when another product is shown. */
   readonly currentGroupIndex = linkedSignal({
-    source: () => this.product()?.id,
+    source: computed(() => this.product()?.id),
     computation: () => 0,
   });
   /**

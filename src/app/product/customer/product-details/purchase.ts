@@ -10,7 +10,7 @@ import {
 } from '../../../../../common/line-price.ts';
 import { isSoldOut, maxQuantity } from '../../../../../common/stock.ts';
 import { BookingService } from '../../../bookings/booking.service';
-import { type CartLine, hasMinQty, isLineOf } from '../../../cart/cart-line';
+import { type CartLine, type StoredCartLine, hasMinQty, isLineOf } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
@@ -27,7 +27,6 @@ import {
   type ShownPrice,
   getDiscountPercent,
   hasPrice,
-  isPriceSlabsAvailable,
   mainProductId,
   variantPrice,
 } from '../../../product-cards/card-actions';
@@ -54,23 +53,18 @@ export class ProductPurchase {
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  /**
-   * If the price depends on the quantity: the product's line in the cart, which is replaced by the quantity that is chosen here.
-   */
+  /** The line in the cart of the product or the chosen variant. Its quantity can be changed here. */
   private readonly inCart = computed(() => {
     const product = this.product();
-    if (!product || !isPriceSlabsAvailable(product)) return undefined;
     const row = this.choices.row();
-    return this.cart
-      .cartProducts()
-      .filter(hasMinQty)
-      .find((line) => isLineOf(line, product, row));
+    const lines = this.cart.cartProducts().filter(hasMinQty);
+    return product && lines.find((line) => isLineOf(line, product, row));
   });
   readonly quantityInCart = computed(() => this.inCart()?.quantity);
 
-  /** The quantity that the customer has selected. Reset when another product is shown. */
+  /** The quantity that the customer has selected. Reset when another product or variant is shown, or its quantity in the cart changes. */
   readonly currentQuantity = linkedSignal({
-    source: () => this.product()?.id,
+    source: computed(() => `${this.product()?.id} ${this.inCart()?.id}`),
     computation: () => this.quantityInCart() ?? 1,
   });
 
@@ -191,10 +185,23 @@ export class ProductPurchase {
   async addToCart(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
     const before = this.inCart();
-    const id = await this.cart.addProductToCart(this.mainLine(), before);
-    for (const line of this.bundleLines()) await this.cart.addProductToCart(line);
+    const isDone = before
+      ? await this.updateCart(before)
+      : (await this.cart.addProductToCart(this.mainLine())) !== undefined;
+    for (const line of this.bundleLines()) {
+      if (!this.cart.productAlreadyAddedToCart(line)) await this.cart.addProductToCart(line);
+    }
     const message = before ? 'SHARED.data_saved' : 'PRODUCT_DETAILS.item_added_to_cart';
-    if (id && (await this.cart.offerToOpenCart(this.labels.text(message)))) await this.leave();
+    if (isDone && (await this.cart.offerToOpenCart(this.labels.text(message)))) await this.leave();
+  }
+
+  /** Gives the line in the cart the selected quantity, and the price for it. Returns false if the customer cancels. */
+  private async updateCart({ id }: StoredCartLine): Promise<boolean> {
+    const { quantity, price, mrpPrice, pack } = this.mainLine();
+    // Ignore the second half of a double tap on "Add to cart".
+    if (this.cart.isJustAdded(id) || !(await this.cart.updateCartState(id, quantity))) return false;
+    this.cart.refresh([{ ...this.cart.find(id)!, price, mrpPrice, pack }]);
+    return true;
   }
 
   /** Goes back to the previous screen; to the home page if this one was opened by a shared link. */

@@ -21,6 +21,14 @@ import type { ProductPurchase } from './purchase';
   selector: 'app-product-top',
   templateUrl: './top.component.html',
   styles: `
+    /* On phones, the picture reaches the edges of the screen. */
+    @media (max-width: 699px) {
+      app-product-gallery.pic {
+        width: auto;
+        margin-inline: calc(-1 * var(--side));
+        border-radius: 0;
+      }
+    }
     .big b {
       font-size: 1.375rem;
     }
