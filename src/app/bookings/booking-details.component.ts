@@ -200,6 +200,6 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
 
   protected async changeBookingSlotModal(booking: Booking): Promise<void> {
     const dialog = import('./shared/change-booking-slot/change-booking-slot.page');
-    await this.dialogs.open(dialog, { booking }, 'custom-modal');
+    await this.dialogs.open(dialog, { booking }, 'custom-modal auto-height');
   }
 }

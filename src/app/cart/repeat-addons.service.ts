@@ -36,11 +36,7 @@ export class RepeatAddonsService {
     lastAddon: AddonSet;
   }): Promise<RepeatChoice> {
     const file = import('./customer/repeat-addon-choice/repeat-addon-choice.page');
-    const answer = await this.dialogs.open<{ choice: RepeatChoice }>(
-      file,
-      question,
-      'custom-modal',
-    );
+    const answer = await this.dialogs.open<{ choice: RepeatChoice }>(file, question, 'auto-height');
     return answer?.choice ?? '';
   }
 }

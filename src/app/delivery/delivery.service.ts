@@ -267,6 +267,7 @@ export class DeliveryService {
       inputs: [
         {
           name: 'otp',
+          cssClass: 'code',
           type: 'number',
           placeholder: this.labels.text('DELIVERY_SERVICE.enter_code'),
           value: await this.proofs.get(order.id, 'code'),

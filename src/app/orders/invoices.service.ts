@@ -14,7 +14,7 @@ export class InvoicesService {
   openOrderInvoice(order: StoredOrder): void {
     if (!order.vendors?.[0]?.invoice) return this.viewInvoice(order.invoice?.url);
     const file = import('./shared/vendor-invoices/vendor-invoices.page');
-    void this.dialogs.open(file, { orderDetails: order }, 'custom-modal');
+    void this.dialogs.open(file, { orderDetails: order }, 'auto-height');
   }
 
   viewInvoice(pdfUrl?: string): void {

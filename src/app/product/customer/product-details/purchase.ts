@@ -251,7 +251,7 @@ export class ProductPurchase {
         subSettings,
         ...forSubscribe,
       },
-      'custom-modal',
+      shown.isPriceList ? 'auto-height' : 'custom-modal',
     );
   }
 
