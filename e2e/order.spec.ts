@@ -47,8 +47,13 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
   await expectReached(customer, 'Placed');
 
   // The administrator has had the list open all the time. They confirm the order, and agents nearby can see it.
-  await confirmOrder(admin, number);
+  const notice = customer.locator('ion-toast').filter({ hasText: number });
+  await Promise.all([notice.waitFor(), confirmOrder(admin, number)]);
   await expectReached(customer, 'Placed', 'Confirmed');
+  // The notification closes with the screen, so that it doesn't cover the next one.
+  await customer.goBack();
+  await expect(notice).toHaveCount(0, { timeout: 2000 });
+  await openOrder(customer, number);
   await openTab(agent, en.NEARBY_ORDERS.header_text);
   await expect(orderCard(agent, number)).toContainText(en.ORDER_DETAILS.to_collect);
   await openTab(agent, en.SIDEMENU.orders);
