@@ -62,7 +62,7 @@ export class ProductPurchase {
   });
   readonly quantityInCart = computed(() => this.inCart()?.quantity);
 
-  /** The quantity that the customer has selected. Reset when another product or variant is shown, or its quantity in the cart changes. */
+  /** The quantity that the customer has selected. It starts with the quantity in the cart, also when that changes. */
   readonly currentQuantity = linkedSignal({
     source: computed(() => `${this.product()?.id} ${this.inCart()?.id}`),
     computation: () => this.quantityInCart() ?? 1,
