@@ -51,6 +51,8 @@ export class ListEndComponent {
   readonly more = input<() => Promise<unknown>>();
   /** Whether there is nothing more to load from the server. Also true as long as that isn't known. */
   readonly disabled = input<boolean>();
+  /** How far from the visible part the end counts as near, in per cent of the screen's height. */
+  readonly nearFrom = input(100);
   /** The text shown while rows are loading. */
   readonly text = input<string>();
 
@@ -73,8 +75,7 @@ export class ListEndComponent {
       const goOn = (seen: IntersectionObserverEntry[]) => {
         if (seen.at(-1)!.isIntersecting) void this.goOn();
       };
-      // Start one screen height before the end is visible.
-      this.nearness = new IntersectionObserver(goOn, { root, rootMargin: '100%' });
+      this.nearness = new IntersectionObserver(goOn, { root, rootMargin: `${this.nearFrom()}%` });
       this.look();
       changes.observe(this.element.parentElement!, { childList: true, subtree: true });
     };
