@@ -126,6 +126,7 @@ test("a cart that was ordered on one phone can't be ordered again on another", a
   await signIn(second, phoneNo);
   await openCart(second);
   await button(second, en.USER_CART.checkout).click();
+  await expect(button(second, en.ORDER_SUMMARY.place_order)).toBeEnabled();
 
   await button(first, en.ORDER_SUMMARY.place_order).click();
   await confirm(

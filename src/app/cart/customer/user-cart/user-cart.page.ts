@@ -163,8 +163,12 @@ export default class UserCartPage {
 
   /** The store's payment settings. Until they have loaded, only the server checks the limits for orders. */
   private readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
+  private readonly storeMinimum = computed(() =>
+    toWholeNumber(this.payments.value()?.minOrderAmount),
+  );
   private readonly limits = computed<OrderLimits>(() => ({
-    minOrderAmount: this.delivery.minOrderAmount(),
+    // The minimum of the customer's area may be higher. It comes with the server's first calculation.
+    minOrderAmount: Math.max(this.storeMinimum(), this.delivery.minOrderAmount()),
     maxOrderAmount: toWholeNumber(this.payments.value()?.maxOrderAmount),
   }));
 
@@ -258,8 +262,6 @@ export default class UserCartPage {
     try {
       // People may tap while the app still looks for changes of the products.
       await this.updated;
-      // The lowest order value comes with the server's first calculation.
-      await this.hint()?.firstCalculation;
       await this.checkOut();
     } finally {
       this.isLeaving = false;
@@ -286,8 +288,7 @@ export default class UserCartPage {
    */
   private async offerPickup(issue: CheckoutProblem, lines: StoredCartLine[]): Promise<boolean> {
     const { isStorePickup } = (await this.memory.get(storedDeliverySettings)) ?? {};
-    const minOrderAmount = toWholeNumber(this.payments.value()?.minOrderAmount);
-    const limits = { ...this.limits(), minOrderAmount };
+    const limits = { ...this.limits(), minOrderAmount: this.storeMinimum() };
     const canCollect = isStorePickup && this.store.settings().storeAddress?.address;
     if (!canCollect || findCheckoutProblem(lines, this.cartTotalPrice(), limits)) {
       await this.tell(issue);
