@@ -111,20 +111,26 @@ export async function subscribe(
   });
 }
 
-/** Returns why the store can't deliver to the subscription's address. */
+/** Returns why the store can't deliver to the subscription's address, neither itself nor by one of its delivery options. */
 async function findDeliveryProblem(
   host: Host,
   wish: SubscriptionInput,
 ): Promise<SubscriptionResult['problem']> {
   const address: Address | undefined = wish.address;
   if (!address) return undefined;
-  const [destination, rules, region] = await Promise.all([
-    findDestination(host, address),
-    readCurrentDeliveryRules(host),
+  const [options, region] = await Promise.all([
+    host.db.query('features/delivery/custom'),
     readRegion(host, parseRegion(wish)),
   ]);
-  const { status, isLocationUncertain } = calculateDelivery(destination, rules, [], 0);
-  if (status && isServedByRegion(region, address)) return undefined;
+  const deliveries = await Promise.all(
+    [undefined, ...options.map(({ id }) => id)].map(async (option) => {
+      const rules = await readCurrentDeliveryRules(host, option);
+      return calculateDelivery(await findDestination(host, address, option), rules, [], 0);
+    }),
+  );
+  if (deliveries.some(({ status }) => status) && isServedByRegion(region, address))
+    return undefined;
+  const isLocationUncertain = deliveries.some((delivery) => delivery.isLocationUncertain);
   return { reason: 'address', ...(isLocationUncertain && { isLocationUncertain }) };
 }
 

@@ -251,6 +251,15 @@ it('refuses a subscription to an address that the store does not deliver to, als
   expect(await subscribe(near)).toEqual({ price: 100, isPaid: true });
 });
 
+it('accepts a subscription to an address that only one of the delivery options serves', async () => {
+  await shop.db.update('features/delivery', { isAllowAllPincodes: false, deliveryPincodes: [] });
+  const courier = { isAllowAllPincodes: true, availableLocations: { pincodes: ['400001'] } };
+  await shop.db.set('features/delivery/custom/Courier', courier);
+  const subscribe = (pincode: string) => shop.subscribe('s1', {}, { address: { pincode } });
+  expect(await subscribe('110001')).toEqual({ problem: { reason: 'address' } });
+  expect(await subscribe('400001')).toEqual({ price: 100 });
+});
+
 it("refuses a subscription to an address outside the customer's region", async () => {
   await shop.db.set('features/multiRegion', { active: true });
   const centre = { name: 'Centre', active: true, pincodes: [110001] };
