@@ -145,6 +145,9 @@ test('a customer reads the minimum order of their area once it is known, before 
   await signUp(page, 'Asha');
   await openShelf(page);
   await addToCart(page, 'Tomatoes');
+  // Until the customer has an address, only the store's own minimum counts.
+  const ofStore = fillLabel(en.USER_CART.min_amount_for_order_place_msg, '₹50.00');
+  await expect(page.locator('app-cart-bar').getByText(ofStore)).toBeVisible();
   await addAnother(page, 'Tomatoes');
   await openCart(page);
   await checkOut(page);

@@ -163,12 +163,8 @@ export default class UserCartPage {
 
   /** The store's payment settings. Until they have loaded, only the server checks the limits for orders. */
   private readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
-  private readonly storeMinimum = computed(() =>
-    toWholeNumber(this.payments.value()?.minOrderAmount),
-  );
   private readonly limits = computed<OrderLimits>(() => ({
-    // The minimum of the customer's area may be higher. It comes with the server's first calculation.
-    minOrderAmount: Math.max(this.storeMinimum(), this.delivery.minOrderAmount()),
+    minOrderAmount: this.delivery.getMinOrderAmount(this.payments.value()),
     maxOrderAmount: toWholeNumber(this.payments.value()?.maxOrderAmount),
   }));
 
@@ -288,7 +284,8 @@ export default class UserCartPage {
    */
   private async offerPickup(issue: CheckoutProblem, lines: StoredCartLine[]): Promise<boolean> {
     const { isStorePickup } = (await this.memory.get(storedDeliverySettings)) ?? {};
-    const limits = { ...this.limits(), minOrderAmount: this.storeMinimum() };
+    const minOrderAmount = toWholeNumber(this.payments.value()?.minOrderAmount);
+    const limits = { ...this.limits(), minOrderAmount };
     const canCollect = isStorePickup && this.store.settings().storeAddress?.address;
     if (!canCollect || findCheckoutProblem(lines, this.cartTotalPrice(), limits)) {
       await this.tell(issue);
