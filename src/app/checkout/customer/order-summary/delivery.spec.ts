@@ -163,12 +163,15 @@ it.each([
   ['the store delivers, but not to the address', {}, false, true],
   ['the store delivers to the address', {}, true, false],
   ['the store delivers nowhere', { isStoreDelivery: { isActive: false } }, false, false],
-  ['there is no pickup either', { isStorePickup: false }, false, false],
-])('says why only pickup is left: %s', async (_, more, isDelivered, isSaid) => {
-  const choices = await choicesAt('10:00', { isStorePickup: true, ...more });
-  isServed.set(isDelivered);
-  expect(choices.isOutsideArea()).toBe(isSaid);
-});
+  ['customers cannot collect their order either', { isStorePickup: false }, false, true],
+])(
+  'says that the address is outside the delivery area: %s',
+  async (_, more, isDelivered, isSaid) => {
+    const choices = await choicesAt('10:00', { isStorePickup: true, ...more });
+    isServed.set(isDelivered);
+    expect(choices.isOutsideArea()).toBe(isSaid);
+  },
+);
 
 it('keeps a delivery without a time slot if the next delivery option has no time for the address', async () => {
   const choices = await choicesAt('10:00');

@@ -150,18 +150,16 @@ export class DeliveryChoices {
   private readonly isForGoods = computed(
     () => !this.checkout.products().every(isSubscriptionOrMembership),
   );
-  private readonly isOnlyPickup = computed(
-    () => this.checkout.offer()?.delivery.status === false && this.isStorePickup(),
-  );
-  /** Whether the store delivers, but not to this address, so that customers can only pick up their order. */
-  readonly isOutsideArea = computed(() => this.isOnlyPickup() && doesStoreDeliver(this.settings()));
+  private readonly isUnserved = computed(() => this.checkout.offer()?.delivery.status === false);
+  /** Whether the store delivers, but not to this address. */
+  readonly isOutsideArea = computed(() => this.isUnserved() && doesStoreDeliver(this.settings()));
   /** Whether the address may be in the delivery area after all, because its location was only looked up. */
   readonly isLocationUncertain = computed(
     () => this.checkout.offer()?.delivery.isLocationUncertain === true,
   );
   readonly types = computed(() => {
     if (!this.isForGoods()) return [];
-    if (this.isOnlyPickup()) return ['pickup' as const];
+    if (this.isUnserved() && this.isStorePickup()) return ['pickup' as const];
     const isDayOpen = doesStoreDeliver(this.settings()) && !isDeliveryTimeRequired(this.settings());
     const isAvailable: Record<DeliveryType, boolean> = {
       delivery: this.scheduledDates().length > 0,
