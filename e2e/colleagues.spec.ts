@@ -16,8 +16,8 @@ async function openSampleOrder(page: Page, product: string): Promise<void> {
     await page.mouse.wheel(0, 2000);
     await expect(order).toBeVisible({ timeout: 1000 });
   }).toPass();
-  // A tap anywhere on the card opens the order.
-  await order.click();
+  // A tap anywhere on the card opens the order, also on a badge. `force`, because the card's link is above the badge.
+  await order.locator('ion-badge').first().click({ force: true });
 }
 
 test("saving an open form doesn't undo a colleague's changes", async ({ phone }) => {
