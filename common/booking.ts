@@ -4,7 +4,7 @@ import { dayInMs, startOfDay, minuteInMs, type TimeSpan, startAndEndOf } from '.
 import { roundToCents } from './money.ts';
 import {
   isManualTransfer,
-  isPaidOtherwise,
+  isPaidByOtherMethod,
   isPaidOutsideApp,
   isPaymentReceived,
   isTransferExpected,
@@ -219,7 +219,7 @@ const isMoneyNoted = ({ payment = {} }: BookingState): boolean =>
 
 /**
  * Checks whether a person can take a step with a booking now, and if not, why. Both the screens and the server call it. `seenMode`
- * is how the booking was paid when the user began to record whether its money has arrived: see `isPaidOtherwise`.
+ * is how the booking was paid when the user began to record whether its money has arrived: see `isPaidByOtherMethod`.
  */
 export function checkBookingStep(
   person: Person,
@@ -247,11 +247,12 @@ export function checkBookingStep(
   }
   if (task === 'noteTransfer') {
     if (!isTransferExpected(booking)) return 'done';
-    if (!isTransferUnchecked(booking) && isPaidOtherwise(booking, seenMode)) return 'already_paid';
+    if (!isTransferUnchecked(booking) && isPaidByOtherMethod(booking, seenMode))
+      return 'already_paid';
   }
   if (task === 'noteMissing') {
     if (!isMoneyNoted(booking)) return payment.completed && !payment.partial ? 'paid' : 'done';
-    if (isPaidOtherwise(booking, seenMode)) return 'already_paid';
+    if (isPaidByOtherMethod(booking, seenMode)) return 'already_paid';
     if (payment.returned && isPaymentReceived(booking)) return 'refunded';
   }
   if (task === status) return 'done';

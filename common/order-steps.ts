@@ -11,7 +11,7 @@ import {
   orderStatuses,
 } from './order-status.ts';
 import {
-  isPaidOtherwise,
+  isPaidByOtherMethod,
   isPaidOutsideApp,
   isPaymentReceived,
   isTransferExpected,
@@ -132,7 +132,7 @@ export interface OrderStepContext {
   takesCash?: boolean;
   /** The price in a quotation that the staff want to change; 0 or missing if it has none yet. */
   seenPrice?: number;
-  /** How the order was paid when the user began to record whether its money has arrived: see `isPaidOtherwise`. */
+  /** How the order was paid when the user began to record whether its money has arrived: see `isPaidByOtherMethod`. */
   seenMode?: string;
 }
 
@@ -262,13 +262,13 @@ const rules = {
   noteTransfer: {
     staff: orderStatuses,
     unless: (order, { seenMode }) =>
-      !isTransferUnchecked(order) && isPaidOtherwise(order, seenMode) && 'already_paid',
+      !isTransferUnchecked(order) && isPaidByOtherMethod(order, seenMode) && 'already_paid',
   },
   /** Record that a transfer or the recorded cash hasn't arrived. The order is then unpaid, and can be paid again. */
   noteMissing: {
     staff: orderStatuses,
     unless: (order, { seenMode }) =>
-      isPaidOtherwise(order, seenMode) ? 'already_paid' : whyNotMissing(order),
+      isPaidByOtherMethod(order, seenMode) ? 'already_paid' : whyNotMissing(order),
   },
 } satisfies Record<string, StepRule>;
 

@@ -114,7 +114,7 @@ export const paidModeOf = ({ payment }: Paid): string => (payment?.completed && 
  * Whether an order or a booking has been paid by another method since a screen showed it. What the user records there is then
  * about money that doesn't count any more. `seenMode` is the result of `paidModeOf` at that time; older apps don't send it.
  */
-export function isPaidOtherwise(record: Paid, seenMode?: string): boolean {
+export function isPaidByOtherMethod(record: Paid, seenMode?: string): boolean {
   const mode = paidModeOf(record);
   return seenMode !== undefined && mode !== '' && mode !== seenMode;
 }

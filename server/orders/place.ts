@@ -40,7 +40,7 @@ import { canKeepDeliveryPromise, isDeliveryTimeAvailable } from './slots.ts';
 import { prepareReservation } from './reservation.ts';
 import { findOrderProblem, linesBeyondLimits } from './refusal.ts';
 import { productPath } from './stock.ts';
-import { type FreeKind, hasOrderedTooOften } from './unpaid-limit.ts';
+import { type LimitedOrderKind, hasOrderedTooOften } from './unpaid-limit.ts';
 
 /**
  * Returns what `placeOrder` would return now, without placing the order. Also succeeds if exactly this order exists already,
@@ -113,7 +113,7 @@ async function preparePlacing(
   }
   const changed = known && findReplacementProblem(known, ledger, asked, host.now());
   if (changed) return failed(changed);
-  if (!known && !(await haveAll(documents, cart))) return failed({ reason: 'cart' });
+  if (!known && !(await allExist(documents, cart))) return failed({ reason: 'cart' });
 
   // Read the coupon in this transaction, so that two orders at once can't both take its last use.
   if (choices.couponId) await documents.get(`features/coupons/codes/${choices.couponId}`);
@@ -156,7 +156,7 @@ async function preparePlacing(
   const isChange = isRequest ? known?.orderType === 'quotation' : known?.metaData?.inventoryManaged;
   if (!isByStaff && !isChange) {
     const kind = isRequest ? 'request' : 'unpaid';
-    const kinds: FreeKind[] = known ? [kind] : [kind, 'cancelled'];
+    const kinds: LimitedOrderKind[] = known ? [kind] : [kind, 'cancelled'];
     if (await hasOrderedTooOften(host, documents, { id, uid }, kinds))
       return failed({ reason: 'unpaid' });
   }
@@ -343,7 +343,7 @@ function isUntouched(
 const cartLinePaths = (uid: string, lines: LineChoice[]): string[] =>
   lines.flatMap(({ id }) => (id ? `users/${uid}/cart/${id}` : []));
 
-async function haveAll(documents: Transaction, paths: string[]): Promise<boolean> {
+async function allExist(documents: Transaction, paths: string[]): Promise<boolean> {
   const found = await Promise.all(paths.map((path) => documents.get(path)));
   return found.every((line) => line !== undefined);
 }

@@ -27,7 +27,7 @@ export interface ReceivedMoney {
    * cash that is due.
    */
   amount?: number;
-  /** How the order or the booking was paid when the screen showed it: see `isPaidOtherwise`. */
+  /** How the order or the booking was paid when the screen showed it: see `isPaidByOtherMethod`. */
   seenMode?: string;
 }
 

@@ -9,14 +9,14 @@ import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
-/** How many orders of each `FreeKind` one customer can place in `LIMIT_PERIOD`, and how many unpaid bookings they can have. */
+/** How many orders of each `LimitedOrderKind` one customer can place in `LIMIT_PERIOD`, and how many unpaid bookings they can have. */
 export const MAX_UNPAID_PER_CUSTOMER = 20;
 const HOUR = 3_600_000;
 /** In milliseconds. Older orders don't count, because some stores never note in the app that an order was delivered and paid. */
 export const LIMIT_PERIOD = 12 * HOUR;
 
 /** The kinds of orders that cost their customer nothing. Each has its own limit. */
-export type FreeKind =
+export type LimitedOrderKind =
   /** Has reserved what it needs. A transfer counts as a payment only once the staff have seen the money. */
   | 'unpaid'
   /** Asks for a quotation that the staff haven't answered yet. */
@@ -24,7 +24,7 @@ export type FreeKind =
   | 'cancelled';
 
 /** Returns undefined for orders that don't count, such as those by the staff and the deliveries of subscriptions. */
-function freeKindOf({ data: order }: { data: Order }, now: Date): FreeKind | undefined {
+function limitedKindOf({ data: order }: { data: Order }, now: Date): LimitedOrderKind | undefined {
   const { createdAt, metaData, status } = order;
   const isRecent = now.getTime() - createdAt.getTime() < LIMIT_PERIOD;
   if (metaData?.source !== 'app' || !(isRecent || isAwaitingFirstPayment(order))) return undefined;
@@ -42,7 +42,7 @@ export async function hasOrderedTooOften(
   host: Host,
   documents: Transaction,
   { id, uid }: { id: string; uid: string },
-  kinds: FreeKind[],
+  kinds: LimitedOrderKind[],
 ): Promise<boolean> {
   const now = host.now();
   const recent = await documents.query<Order>('orders', {
@@ -55,7 +55,7 @@ export async function hasOrderedTooOften(
   });
   const others = recent.filter((order) => order.id !== id);
   for (const kind of kinds) {
-    const same = others.filter((order) => freeKindOf(order, now) === kind);
+    const same = others.filter((order) => limitedKindOf(order, now) === kind);
     if (same.length < MAX_UNPAID_PER_CUSTOMER) continue;
     const ledgers = await Promise.all(
       same.map((order) => documents.get<OrderLedger>(orderLedgerPath(order.id))),

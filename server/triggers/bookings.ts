@@ -114,10 +114,10 @@ const markAsAnnounced = (host: Host, path: string): Promise<boolean> =>
 const newBooking = (kind: BookingKind, page: string): Trigger => ({
   on: `${kind}/{id}`,
   async run(host, { before, written, after }) {
-    const [earlier, left, now] = [before, written, after].map(
+    const [earlier, changed, now] = [before, written, after].map(
       (doc) => doc?.data as Partial<BookingRecord<Date>> | undefined,
     );
-    if (!left || !isCertain(left) || (earlier && isCertain(earlier))) return;
+    if (!changed || !isCertain(changed) || (earlier && isCertain(earlier))) return;
     if (!now || !hasNotBegun(now) || !(await markAsAnnounced(host, after!.path))) return;
     const notice = {
       title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${now.item?.name}`,

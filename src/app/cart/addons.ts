@@ -33,6 +33,6 @@ export function changeAddonUnits(addOns: AddOns, by: number): AddOns {
   if (left > 0) sets.push(last.map((choice) => ({ ...choice, quantity: left })));
   const totalPrice = addOns.totalPrice + (left - units) * addonSetPrice(last);
   const changed = { totalPrice, options: byPosition(sets) };
-  const isMore = units + by < 0 && sets.length > 0;
-  return isMore ? changeAddonUnits(changed, units + by) : changed;
+  const hasMoreToRemove = units + by < 0 && sets.length > 0;
+  return hasMoreToRemove ? changeAddonUnits(changed, units + by) : changed;
 }

@@ -96,7 +96,7 @@ it('updates the prices in an open list when a deal begins or ends', async () => 
   expect(await pricesAt('2026-03-05T23:00')).toEqual([[50, false]]);
   expect(await pricesAt('2026-03-06T09:00')).toEqual([[45, true]]);
   // Subscriptions have no deal prices.
-  expect(display.withoutDeal(list()[0]!)).toMatchObject({ discountedPrice: 50, dealActive: false });
+  expect(display.removeDeal(list()[0]!)).toMatchObject({ discountedPrice: 50, dealActive: false });
   expect(await pricesAt('2026-03-08T08:00')).toEqual([[50, false]]);
   vi.useRealTimers();
 });

@@ -81,7 +81,7 @@ export class ProductDisplayService {
   }
 
   /** Returns a product that already has this customer's prices, as it costs without its deal. */
-  withoutDeal<P extends Product>(product: P): P {
+  removeDeal<P extends Product>(product: P): P {
     return { ...product, dealActive: false, ...this.earlierPrices.get(product)?.withoutDeal };
   }
 

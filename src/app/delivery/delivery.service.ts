@@ -99,8 +99,8 @@ export class DeliveryService {
   private async rememberOrders(orders: StoredOrder[]): Promise<void> {
     const before = (await this.memory.get(storedOpenOrders)) ?? [];
     await this.memory.set(storedOpenOrders, orders);
-    const over = before.filter((order) => orders.every(({ id }) => id !== order.id));
-    for (const { id } of over) await this.proofs.forget(id);
+    const finished = before.filter((order) => orders.every(({ id }) => id !== order.id));
+    for (const { id } of finished) await this.proofs.forget(id);
   }
 
   // ---- the agent's orders, newest first

@@ -52,7 +52,7 @@ export class ListEndComponent {
   /** Whether there is nothing more to load from the server. Also true as long as that isn't known. */
   readonly disabled = input<boolean>();
   /** How far from the visible part the end counts as near, in per cent of the screen's height. */
-  readonly nearFrom = input(100);
+  readonly nearDistance = input(100);
   /** The text shown while rows are loading. */
   readonly text = input<string>();
 
@@ -75,7 +75,10 @@ export class ListEndComponent {
       const goOn = (seen: IntersectionObserverEntry[]) => {
         if (seen.at(-1)!.isIntersecting) void this.goOn();
       };
-      this.nearness = new IntersectionObserver(goOn, { root, rootMargin: `${this.nearFrom()}%` });
+      this.nearness = new IntersectionObserver(goOn, {
+        root,
+        rootMargin: `${this.nearDistance()}%`,
+      });
       this.look();
       changes.observe(this.element.parentElement!, { childList: true, subtree: true });
     };

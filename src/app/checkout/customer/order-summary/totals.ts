@@ -79,7 +79,7 @@ export class Totals {
   /** The choices of the latest price request, as JSON; undefined while the prices aren't updated. */
   private asked?: string;
   /** The number of the latest price request. Responses to earlier ones are ignored. */
-  private turn = 0;
+  private requestNumber = 0;
 
   constructor(
     private readonly checkout: CheckoutContext,
@@ -99,7 +99,7 @@ export class Totals {
 
   /** Stops updating the prices until `getPrices` is called. Nothing can be ordered meanwhile. */
   pause(): void {
-    this.turn++;
+    this.requestNumber++;
     this.asked = undefined;
     this.isAsking.set(true);
   }
@@ -107,22 +107,22 @@ export class Totals {
   /** Loads the prices, and the store's settings for payments and deliveries. The last prices stay until it is done. */
   async getPrices(): Promise<void> {
     this.pause();
-    const { turn } = this;
+    const { requestNumber } = this;
     this.hasFailed.set(false);
     try {
       const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
-      if (turn !== this.turn) return;
+      if (requestNumber !== this.requestNumber) return;
       this.checkout.paymentInfo.set(info);
       await this.ask();
     } catch {
-      if (turn === this.turn) this.show(undefined);
+      if (requestNumber === this.requestNumber) this.show(undefined);
     }
   }
 
   private async ask(): Promise<void> {
     const choices = this.choices();
     this.asked = JSON.stringify(choices);
-    const turn = ++this.turn;
+    const requestNumber = ++this.requestNumber;
     this.isAsking.set(true);
     const load = async () => {
       const region = await this.regions.chosenForOrder();
@@ -131,7 +131,7 @@ export class Totals {
     };
     const offer = await load().catch(() => undefined);
     // The customer has changed something meanwhile.
-    if (turn !== this.turn) return;
+    if (requestNumber !== this.requestNumber) return;
     this.isAsking.set(false);
     this.show(offer);
   }

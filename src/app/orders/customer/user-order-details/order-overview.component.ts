@@ -58,7 +58,7 @@ export class OrderOverviewComponent {
   /** Undefined until the delivery agent is known, null if there is none. */
   readonly agent = input.required<AgentRecord | null | undefined>();
   /** The customer has chosen cash, but now wants to pay in the app. */
-  readonly payInstead = output();
+  readonly payInApp = output();
 
   protected readonly isOpen = computed(() => openStatuses.includes(this.order().status));
   protected readonly isPayable = computed(

@@ -127,7 +127,7 @@ export class ProductPurchase {
   readonly maxSubDiscounts = computed(() => {
     const product = this.product();
     if (!product) return 0;
-    const subscribed = this.display.withoutDeal(product);
+    const subscribed = this.display.removeDeal(product);
     const label = this.choices.row()?.weight;
     const once = unitPrice(product, 1, label)?.price ?? 0;
     const saving = subscriptionIntervals.filter(
@@ -247,7 +247,7 @@ export class ProductPurchase {
     await this.dialogs.open<never>(
       dialog,
       {
-        product: { ...this.display.withoutDeal(shown), parentProductId },
+        product: { ...this.display.removeDeal(shown), parentProductId },
         subSettings,
         ...forSubscribe,
       },
