@@ -34,7 +34,7 @@ export interface Delivery {
   deliveryCost: number;
   /** False if the store doesn't deliver to the address. */
   status: boolean;
-  /** Whether the store would deliver there if the address weren't too far away, and its location was only looked up. */
+  /** Whether the address is only refused for its distance, which may be wrong because its location was looked up. */
   isLocationUncertain?: boolean;
   /** The order value from which delivery is free; missing if it never is. */
   freeDeliveryAmount?: number;

@@ -21,8 +21,8 @@ export function parcelCost(
 }
 
 /**
- * Whether a pickup time, such as "Thu, Dec 24, 2026" and "03:00 PM", was over an hour ago. `now` comes from `toLocalTime`, because
- * the store's clock counts. Parcels without a time can be picked up at any time.
+ * Whether a pickup time, such as "Thu, Dec 24, 2026" and "03:00 PM", is more than an hour ago in the store's time zone. `now` comes
+ * from `toLocalTime`. Parcels without a time can be picked up at any time.
  */
 export const isPickupOver = (
   { date, time }: { date?: string; time?: string },

@@ -87,7 +87,7 @@ export function recordCash(
   return { ...amounts, lateTransfer: unpaid.lateTransfer, payment };
 }
 
-/** Makes the payment of an order unpaid again. Keeps the record of a transfer, because the money may only be late. */
+/** Returns the changes that make an order unpaid again. They keep the record of a transfer, because its money may only be late. */
 function reopenPayment(order: Order): Partial<Order> {
   const { received: _received, returned, ...payment } = order.payment!;
   const open = hasChosenCash(order)

@@ -97,11 +97,11 @@ function beginning({ schedule }: Partial<BookingWithSeat>): string | undefined {
   return day && `${readableDay(day, 'UTC')}, ${readableTime(schedule!.slot.start)}`;
 }
 
-/** Whether the customer has nothing left to choose. Otherwise, a booking isn't certain until they have paid or chosen how to pay. */
+/** Whether the customer has paid or chosen how to pay, or doesn't pay in the app. Before, they may still give up the booking. */
 const isCertain = ({ item, payment }: Partial<BookingRecord<Date>>): boolean =>
   !item?.allowPayment || Boolean(payment?.mode);
 
-/** Returns false if the booking was announced before, or if somebody in the store already works on it. */
+/** Returns false if the staff already know the booking: they were notified before, or somebody works on it. */
 const markAsAnnounced = (host: Host, path: string): Promise<boolean> =>
   host.db.transaction(async (documents) => {
     const ledger = await documents.get<PayableRecordLedger>(ledgerPath(path));

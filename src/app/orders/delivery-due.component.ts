@@ -7,8 +7,8 @@ import { type AgreedDeliveryTime, DeliveryTimePipe } from './delivery-times.serv
 import { type Order, isStorePickup, openStatuses } from './order';
 
 /**
- * When an order has to be delivered, or that the customer picks it up. Empty if the order is no longer open, or if no time was
- * agreed.
+ * Shows when an order has to be delivered, or that the customer picks it up. Empty if the order is no longer open, or if no time
+ * was agreed.
  */
 @Component({
   selector: 'app-delivery-due',

@@ -38,7 +38,7 @@ export class NumberFieldComponent {
   readonly label = input.required<string>();
   /** Shown in brackets after the label, such as "INR" or "%". */
   readonly unit = input('');
-  /** What applies if the field is empty. */
+  /** The text in an empty field, which says what applies then. */
   readonly placeholder = input('');
   /** For coordinates: allows numbers below zero, and no digit groups. */
   readonly signed = input(false);

@@ -34,8 +34,8 @@ export class SignaturePadComponent {
   /** Emits after each change, "" for an empty field. */
   readonly drawn = output<string>();
   /**
-   * What was drawn before, as `drawn` has emitted it. Bind this only if the parent keeps each signature: the user can then leave
-   * without a question.
+   * The signature that `drawn` emitted last. Bind this only if the parent keeps each signature, because users can then leave the
+   * page without a warning.
    */
   readonly kept = input<string>();
 

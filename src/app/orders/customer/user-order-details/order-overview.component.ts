@@ -57,7 +57,7 @@ export class OrderOverviewComponent {
   readonly order = input.required<StoredOrder>();
   /** Undefined until the delivery agent is known, null if there is none. */
   readonly agent = input.required<AgentRecord | null | undefined>();
-  /** The customer has chosen cash, but now wants to pay in the app. */
+  /** Emitted when a customer who has chosen cash wants to pay in the app instead. */
   readonly payInApp = output();
 
   protected readonly isOpen = computed(() => openStatuses.includes(this.order().status));

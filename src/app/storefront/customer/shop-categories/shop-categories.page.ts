@@ -133,7 +133,7 @@ export default class ShopCategoriesPage {
   });
   protected readonly sections = computed(() => this.page.value()?.sections);
   protected readonly drawnSections = new RenderedRows(() => this.sections() ?? [], 1);
-  /** Until then, only the visible sections are drawn, and those just below them. */
+  /** Before the first screen is ready, the page only draws the visible sections and those just below them. */
   protected readonly isFirstScreenReady = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
   protected readonly region = computed(() => this.page.value()?.region);
