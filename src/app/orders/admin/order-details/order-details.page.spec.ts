@@ -83,7 +83,7 @@ it.each([
   ["asks again if they haven't received it", false, ['no', 'yes'], [delivered]],
   ['does nothing if they close the question', false, [undefined], []],
   ["doesn't ask for cash if the order is paid", true, ['yes'], [delivered]],
-])('handing over an order: %s', async (_, completed, answers, steps) => {
+])('when staff hand over an order, the page %s', async (_, completed, answers, steps) => {
   const left = [...answers];
   const ask = async () => left.shift();
   const { page, sent } = openOrderDetails({ ...order, payment: { completed } }, [
