@@ -21,7 +21,7 @@ export interface Ledger {
   /** The uid of the person who noted the amount in `received`. */
   receivedBy?: string;
   /**
-   * The part of `received` that only an agent has noted. Until the staff confirm this part, nothing of `received` is refunded.
+   * The part of `received` that only an agent has noted. It isn't refunded before the staff confirm it.
    */
   withAgent?: number;
   /** Cash that went back to the customer outside the wallet. It isn't part of `received` any more. */
@@ -60,12 +60,12 @@ export function calculateRefund(
   for (const kind of KINDS) {
     const held = ledger[kind];
     if (held === undefined) continue;
-    const now = Math.max(0, Math.min(open, held));
+    let now = Math.max(0, Math.min(open, held));
     open -= now;
     // Don't turn cash into wallet money if only an agent says that it was paid.
-    if (kind === 'received' && ledger.withAgent) {
-      heldBack = roundToCents(now);
-      continue;
+    if (kind === 'received') {
+      heldBack = roundToCents(Math.min(now, ledger.withAgent ?? 0));
+      now -= heldBack;
     }
     left[kind] = roundToCents(held - now);
     back[kind === 'cashback' ? 'cashback' : 'balance'] += now;

@@ -165,6 +165,12 @@ it.each<[string, Step[], payment: object, wallet: number]>([
     { details: { amount: 0 } },
     120,
   ],
+  [
+    'cash that the agent gave back at the door, for an order whose transfer came late',
+    ['transfer', 'dispatch', 'payTheAgent', 'hasArrived', 'cancel', 'isHandedBack'],
+    { details: { amount: 0 } },
+    260,
+  ],
 ])('counts money once: %s', async (_, names, payment, left) => {
   await shop.order('o1', {}, { deliveryAgentId: 'dev' });
   const steps = new Steps('o1');
