@@ -33,7 +33,7 @@ export const keepsTotalAfterRemoval = ({ autoConfirmOrder, payment }: Paid): boo
 
 type Amounts = Pick<
   OrderRecord<unknown, LineRecord>,
-  'totalAmountToPaid' | 'stillInTotal' | 'walletAmount' | 'cashbackAmount'
+  'totalAmountToPaid' | 'stillInTotal' | 'walletAmount' | 'cashbackAmount' | 'partialPayment'
 >;
 
 /** Returns the part of the total that isn't paid with wallet money or cashback. */
@@ -52,10 +52,11 @@ export const amountOutsideApp = (order: Amounts & Paid): number =>
  * customer has reported is still due until the staff have seen the money.
  */
 export function cashDue(order: Amounts & Paid & { walletDeducted?: boolean }): number {
-  const { payment, stillInTotal = 0, totalAmountToPaid, walletDeducted } = order;
+  const { partialPayment, payment, stillInTotal = 0, totalAmountToPaid, walletDeducted } = order;
   if (payment?.completed && !isTransferUnchecked(order)) return 0;
   if (payment?.mode === 'cash') return Math.max(0, roundToCents(amountOutsideApp(order)));
   // Until the wallet is charged, its part is only planned, so the whole total is due.
   const due = walletDeducted ? amountAfterWallet(order) : totalAmountToPaid;
-  return Math.max(0, roundToCents(due - stillInTotal));
+  const paidOnline = partialPayment?.online?.amount ?? 0;
+  return Math.max(0, roundToCents(due - paidOnline - stillInTotal));
 }

@@ -193,6 +193,17 @@ it('refunds a late transfer once the staff have the cash from the agent, and sti
   expect(await wallet()).toBe(260);
 });
 
+it('asks only for the rest in cash if the customer has paid a part online, and reports a transfer', async () => {
+  await shop.db.update('payment/info', { codPercentage: 40 });
+  await shop.order('o1');
+  await shop.payOnline(84, { kind: 'orders', id: 'o1', isSplit: true });
+  const steps = new Steps('o1');
+  for (const name of ['transfer', 'isMissing'] as const) {
+    await steps[name]();
+    expect(cashDue(await steps.order())).toBe(56);
+  }
+});
+
 it('notes in the ledger which cash went back to the customer outside the wallet', async () => {
   await shop.order('o1', {}, { deliveryAgentId: 'dev' });
   const steps = new Steps('o1');
