@@ -13,6 +13,39 @@ import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
 import { OrderStepService } from './order-step.service';
 
+const order = {
+  userId: 'meera',
+  status: 'Dispatched',
+  deliveryAgentId: 'dev',
+  deliveryStatus: 'inProgress',
+  products: [{ orderType: '' }],
+  totalAmountToPaid: 100,
+  payment: { completed: false, mode: null },
+} as unknown as StoredOrder;
+
+/** Returns the steps of the order's agent in a store that takes cash, also for subscriptions if `isCashAllowed`. */
+async function openAgentSteps(isCashAllowed = false): Promise<OrderStepService> {
+  const settings = {
+    getPaymentInfoData: async () => ({ isCod: true }),
+    getPlanSettings: async () => ({ isCashAllowed }),
+  };
+  const me = { load: async () => {}, person: signal({ uid: 'dev', role: 'deliveryAgent' }) };
+  const others = [Busy, SharedService, OrderRecordsService, OrderStatusService];
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: AdminSettingsService, useValue: settings },
+      { provide: ConfigService, useValue: { environment: { currencyCode: 'INR' } } },
+      { provide: CurrentPerson, useValue: me },
+      { provide: LabelService, useValue: { text: String } },
+      { provide: Store, useValue: { settings: signal({}) } },
+      ...others.map((provide) => ({ provide, useValue: {} })),
+    ],
+  });
+  const steps = TestBed.inject(OrderStepService);
+  await steps.load();
+  return steps;
+}
+
 it.each<[string, object, plans: boolean, may: boolean]>([
   ['goods', {}, false, true],
   ['goods with a coupon that excludes cash', { codAvailable: false }, false, false],
@@ -29,32 +62,16 @@ it.each<[string, object, plans: boolean, may: boolean]>([
     false,
   ],
 ])('lets agents collect cash only if the store accepts it: %s', async (_, more, plans, may) => {
-  const settings = {
-    getPaymentInfoData: async () => ({ isCod: true }),
-    getPlanSettings: async () => ({ isCashAllowed: plans }),
-  };
-  const me = { load: async () => {}, person: signal({ uid: 'dev', role: 'deliveryAgent' }) };
-  const others = [Busy, LabelService, SharedService, OrderRecordsService, OrderStatusService];
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: AdminSettingsService, useValue: settings },
-      { provide: ConfigService, useValue: { environment: {} } },
-      { provide: CurrentPerson, useValue: me },
-      { provide: Store, useValue: { settings: signal({}) } },
-      ...others.map((provide) => ({ provide, useValue: {} })),
-    ],
-  });
-  const order = {
-    userId: 'meera',
-    status: 'Dispatched',
-    deliveryAgentId: 'dev',
-    deliveryStatus: 'inProgress',
-    products: [{ orderType: '' }],
-    totalAmountToPaid: 100,
-    payment: { completed: false, mode: null },
-    ...more,
-  } as unknown as StoredOrder;
-  const steps = TestBed.inject(OrderStepService);
-  await steps.load();
-  expect([steps.may(order, 'noteCash'), steps.may(order, 'Delivered')]).toEqual([may, may]);
+  const steps = await openAgentSteps(plans);
+  const now = { ...order, ...more };
+  expect([steps.may(now, 'noteCash'), steps.may(now, 'Delivered')]).toEqual([may, may]);
+});
+
+it.each([
+  ['is unpaid', { completed: false, mode: null }, 'ORDER_NOW.unpaid'],
+  ['waits for a transfer', { completed: true, mode: 'custom' }, 'TRANSFER.store_checks_msg'],
+])("says why an agent can't hand over an order without cash that %s", async (_, payment, why) => {
+  const steps = await openAgentSteps();
+  const now = { ...order, codAvailable: false, payment } as StoredOrder;
+  expect(steps.hindrance(now, 'Delivered')).toBe(why);
 });

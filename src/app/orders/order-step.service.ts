@@ -5,9 +5,9 @@ import {
   type OrderStepContext,
   checkOrderStep,
 } from '../../../common/order-steps.ts';
-import { paidModeOf, waysToPay } from '../../../common/payment.ts';
+import { isTransferUnchecked, paidModeOf, waysToPay } from '../../../common/payment.ts';
 import { isHandlingOwnPurchase } from '../../../common/people.ts';
-import { cashDue } from '../../../common/amount-due.ts';
+import { amountOutsideApp, cashDue } from '../../../common/amount-due.ts';
 import {
   type VendorProgress,
   checkVendorStep,
@@ -117,6 +117,11 @@ export class OrderStepService {
     const verdict = this.verdict(order, task, Date.now(), seen);
     if (verdict === 'yes') return undefined;
     if (verdict === 'never') return this.labels.text('SHARED.changed_meanwhile');
+    // The customer can't pay in the app either, so don't tell the agent to ask for that.
+    if (verdict === 'unpaid' && isTransferUnchecked(order)) {
+      const amount = showAmount(amountOutsideApp(order), this.environment.currencyCode);
+      return this.labels.text('TRANSFER.store_checks_msg', { amount });
+    }
     if (verdict !== 'done') return this.labels.text(`ORDER_NOW.${verdict}`);
     return this.labels.text(`ORDER_NOW.${alreadyDone[task] ?? order.status}`);
   }
