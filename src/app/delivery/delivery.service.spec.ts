@@ -17,6 +17,7 @@ import { OrderRecordsService } from '../orders/order-records.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { Store } from '../settings/store.service';
 import { DeliveryService } from './delivery.service';
+import { UnsentProofs } from './unsent-proofs.service';
 
 const unpaid = {
   id: 'o1',
@@ -161,4 +162,17 @@ it("fills in a delivery code that couldn't be sent when the agent tries again, b
     .mockRejectedValueOnce(new Error('offline'));
   expect([await deliver(), await deliver()]).toEqual([false, true]);
   expect(filledIn).toEqual([undefined, undefined, 2222]);
+});
+
+it("keeps a signature that couldn't be sent when the store marks the order as delivered", async () => {
+  openAtDoor(paid, true, []);
+  const { pendingOrders } = TestBed.inject(DeliveryService);
+  const proofs = TestBed.inject(UnsentProofs);
+  await proofs.keep('o1', 'signature', 'data:,Meera');
+  for (const orders of [[paid as StoredOrder], []]) {
+    pendingOrders.value.set(orders);
+    TestBed.tick();
+    await new Promise((done) => setTimeout(done));
+  }
+  expect(await proofs.get('o1', 'signature')).toBe('data:,Meera');
 });

@@ -10,7 +10,6 @@ interface DeliveryProof {
   signature: string;
 }
 type Part = keyof DeliveryProof;
-const allParts = ['code', 'note', 'picture', 'signature'] as const;
 
 /** Each part has a key of its own. If the phone has no room for a picture, it still keeps the others. */
 const storedPart = <Name extends Part>(orderDocId: string, part: Name) =>
@@ -33,8 +32,8 @@ export class UnsentProofs {
     await this.memory.set(storedPart(orderDocId, part), value);
   }
 
-  /** Call this when the server has these parts or, without `parts`, when the order is over. */
-  async forget(orderDocId: string, parts: readonly Part[] = allParts): Promise<void> {
-    for (const part of parts) await this.memory.remove(storedPart(orderDocId, part));
+  /** Call this when the server has this part. What was never sent stays, also if the store ends the order in the meantime. */
+  forget(orderDocId: string, part: Part): Promise<void> {
+    return this.memory.remove(storedPart(orderDocId, part));
   }
 }

@@ -132,7 +132,7 @@ export class DeliveryProofComponent implements OnInit {
 
   private async send(part: ProofPart, save: () => Promise<void>): Promise<boolean> {
     const isSaved = await this.busy.while(save);
-    if (isSaved) await this.proofs.forget(this.order().id, [part]);
+    if (isSaved) await this.proofs.forget(this.order().id, part);
     return isSaved;
   }
 
