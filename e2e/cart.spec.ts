@@ -82,12 +82,14 @@ test('the quantity of a product with quantity prices can be changed on its page'
   page,
 }) => {
   await page.goto('/product-details;productId=basmati-rice');
+  await page.locator('app-product-choices').getByRole('button', { name: '5 kg' }).click();
   await button(page, en.SHOP_CATEGORIES.add_to_cart).click();
   const toCart = en.PRODUCT_DETAILS.go_to_cart_alert_btn;
   await confirm(page, en.PRODUCT_DETAILS.item_added_to_cart, toCart);
   const line = page.locator('app-user-cart ion-card');
-  await expect(line).toContainText('₹135.00');
+  await expect(line).toContainText('₹640.00');
 
+  // The page opens with the variant that is in the cart.
   await line.locator('.pic').click();
   for (let more = 0; more < 2; more++) {
     await button(page, `${en.SHARED.more} Basmati rice`).click();
@@ -95,7 +97,7 @@ test('the quantity of a product with quantity prices can be changed on its page'
   await button(page, en.SHARED.update).click();
   await confirm(page, en.SHARED.data_saved, toCart);
   // The price of one unit is lower if somebody buys three.
-  await expect(line).toContainText('₹384.00');
+  await expect(line).toContainText('₹1,830.00');
 });
 
 test('a renamed variant stays in the cart, and a deleted product is named', async ({ phone }) => {

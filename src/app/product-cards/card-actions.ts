@@ -107,8 +107,9 @@ export function getPriceListWeight({ priceList, variantType }: CardProduct, inde
   return (variantType === 'pieces' && row?.name) || row?.weight || '';
 }
 
-export function productRoute(id: string, parentId?: string) {
-  const state = parentId ? { productId: parentId, oid: id } : { productId: id };
+export function productRoute(id: string, parentId?: string, variant = '') {
+  const product = parentId ? { productId: parentId, oid: id } : { productId: id };
+  const state = variant ? { ...product, variant } : product;
   // The ids make the URL unique, so that one product's page can open another.
   return { address: ['product-details', state], state };
 }
@@ -127,13 +128,16 @@ export class ProductCardActions {
   private readonly vendors = inject(VendorService);
   private readonly wishlist = inject(WishlistService);
 
-  onClickProduct({ id, ptype, parentId }: CardProduct): void {
-    this.openProduct(id, ptype === 'child' ? parentId : undefined);
+  onClickProduct({ id, ptype, parentId }: CardProduct, variant?: string): void {
+    this.openProduct(id, ptype === 'child' ? parentId : undefined, variant);
   }
 
-  /** Opens a product's page. An option, such as another colour, is shown on the page of its main product (`parentId`). */
-  openProduct(id: string, parentId?: string): void {
-    const { address, state } = productRoute(id, parentId);
+  /**
+   * Opens a product's page. An option, such as another colour, is shown on the page of its main product (`parentId`). `variant` is
+   * the label of the variant to select; without it, the first one is selected.
+   */
+  openProduct(id: string, parentId?: string, variant?: string): void {
+    const { address, state } = productRoute(id, parentId, variant);
     void this.nav.navigateForward(address, { state });
   }
 

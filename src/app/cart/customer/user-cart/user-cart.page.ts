@@ -248,8 +248,8 @@ export default class UserCartPage {
 
   // ---- opening other pages
 
-  protected goToPrdouctDetails({ productId, parentProductId }: StoredCartLine): void {
-    if (productId) this.cards.openProduct(productId, parentProductId);
+  protected goToPrdouctDetails({ productId, parentProductId, pack }: StoredCartLine): void {
+    if (productId) this.cards.openProduct(productId, parentProductId, pack?.weight);
   }
 
   protected async onClickCheckout(): Promise<void> {

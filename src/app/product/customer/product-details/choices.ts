@@ -45,6 +45,16 @@ export class ProductChoices {
 
   constructor(private readonly product: Signal<CardProduct | null | undefined>) {}
 
+  /** Selects the variant with this label, and its group. Does nothing if the product has no such variant. */
+  selectVariant(label: string): void {
+    const index = findVariantIndex(this.product()?.priceList, label);
+    if (index < 0) return;
+    const { weight } = this.product()!.priceList![index]!;
+    const group = this.groups().findIndex(({ variants }) => variants.includes(weight));
+    if (group >= 0) this.currentGroupIndex.set(group);
+    this.currentVariantIndex.set(index);
+  }
+
   /** Whether a variant is offered: it has to belong to the chosen group. */
   showVariant({ weight }: PriceListEntry): boolean {
     const group = this.groups()[this.currentGroupIndex()];

@@ -116,3 +116,20 @@ it('shows the quantity of each variant in the cart, and keeps what was chosen wh
   shown.set({ ...rice });
   expect(purchase.currentQuantity()).toBe(7);
 });
+
+it('selects a variant by its label, together with its group', async () => {
+  const priceList = ['S', 'M', 'XL'].map((weight) => ({ weight, price: 10 }));
+  const groups = [
+    { name: 'Slim', variants: ['S', 'M'] },
+    { name: 'Wide', variants: ['XL'] },
+  ];
+  const shirt = { id: 'shirt', isPriceList: true, priceList, variantGroups: { groups } };
+  const { choices } = await openProduct(shirt as unknown as CardProduct, []);
+  const chosen = () => [choices.currentGroupIndex(), choices.row()?.weight];
+  choices.selectVariant('XL');
+  expect(chosen()).toEqual([1, 'XL']);
+  choices.selectVariant('deleted');
+  expect(chosen()).toEqual([1, 'XL']);
+  choices.selectVariant('M');
+  expect(chosen()).toEqual([0, 'M']);
+});
