@@ -275,7 +275,12 @@ export default class UserCartPage {
       : findCheckoutProblem(lines, this.cartTotalPrice(), this.limits());
     if (issue && !(await this.offerPickup(issue, lines))) return;
     this.cartBtnLoader.set(true);
-    await this.goToCheckoutPage(isQuotation ? 'quotation-checkout' : 'order-summary', lines);
+    try {
+      await this.goToCheckoutPage(isQuotation ? 'quotation-checkout' : 'order-summary', lines);
+    } finally {
+      // The checkout's code can't be loaded without a connection. The customer can then tap again.
+      this.cartBtnLoader.set(false);
+    }
   }
 
   /**
