@@ -103,6 +103,7 @@ export class AppStartBench {
     // By then, the phone has saved what the next start needs.
     await page.until("'CapacitorStorage.homeRecords' in localStorage");
     await page.close();
+    await this.line.untilFree();
     const [, second] = await this.start(phone);
     await phone.close();
     return [first, second];

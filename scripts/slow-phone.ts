@@ -30,6 +30,11 @@ export class SlowNetwork {
     }
   }
 
+  /** Waits until everything that was requested has arrived. Even a closed page keeps the network busy until then. */
+  async untilFree(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, this.arrival(0)));
+  }
+
   close(): void {
     for (const server of this.servers) server.close();
   }
