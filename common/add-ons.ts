@@ -102,7 +102,10 @@ export interface StaleAddOns {
   left: AddOns;
 }
 
-export function staleAddOns(chosen: Partial<AddOns> = {}, template: AddonTemplate): StaleAddOns {
+export function findStaleAddOns(
+  chosen: Partial<AddOns> = {},
+  template: AddonTemplate,
+): StaleAddOns {
   const offered = (template.sections ?? []).filter(({ active }) => active);
   const sets = Object.values(chosen.options ?? {}).filter((set) => set.length > 0);
   const isThere = (option: string, wanted?: string) =>

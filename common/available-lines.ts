@@ -1,4 +1,4 @@
-interface Ordered<Line> {
+interface OrderLines<Line> {
   products: Line[];
   unavailable?: Record<number, number>;
 }
@@ -7,12 +7,13 @@ interface Ordered<Line> {
 export const withoutUnavailableUnits = <Line extends { quantity: number }>({
   products,
   unavailable = {},
-}: Ordered<Line>): Line[] =>
+}: OrderLines<Line>): Line[] =>
   products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
 
 /** Returns the lines that the store can supply, with the quantities that are left. */
-export const availableLines = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
-  withoutUnavailableUnits(order).filter(({ quantity }) => quantity > 0);
+export const availableLines = <Line extends { quantity: number }>(
+  order: OrderLines<Line>,
+): Line[] => withoutUnavailableUnits(order).filter(({ quantity }) => quantity > 0);
 
 /** Whether a line is a subscription or a membership. */
 export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>
@@ -35,22 +36,24 @@ export const isStorePickup = ({
   storePickupObj?: { charges?: number };
 }): boolean => storePickupObj?.charges !== undefined;
 
-interface Sent<Line = { orderType?: string }> {
+interface OrderToDeliver<Line = { orderType?: string }> {
   orderType?: string;
   products: Line[];
   payment?: { mode?: string | null };
 }
 
 /** Whether the order has any products to pack. */
-export const hasGoodsToPack = (order: Sent): boolean =>
+export const hasGoodsToPack = (order: OrderToDeliver): boolean =>
   order.products.some((line) => isPackedWithOrder(order, line));
 
 /** Whether somebody has to go to the customer: to deliver products, or to collect the cash for a subscription. */
-export const needsDelivery = (order: Sent): boolean =>
+export const needsDelivery = (order: OrderToDeliver): boolean =>
   hasGoodsToPack(order) || order.payment?.mode === 'cash';
 
 /** Returns the lines that the agent goes to the customer for. */
-export function linesToDeliver<Line extends { orderType?: string }>(order: Sent<Line>): Line[] {
+export function linesToDeliver<Line extends { orderType?: string }>(
+  order: OrderToDeliver<Line>,
+): Line[] {
   const packed = order.products.filter((line) => isPackedWithOrder(order, line));
   return packed.length > 0 || !needsDelivery(order) ? packed : order.products;
 }

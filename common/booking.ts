@@ -122,7 +122,7 @@ export interface BookingPayment {
   returned?: number;
 }
 
-interface Payable {
+interface PayableBooking {
   item: { price: number; allowPayment?: boolean };
   status?: string;
   payment?: BookingPayment;
@@ -133,15 +133,15 @@ interface Payable {
  * Whether the customer can still pay for the booking through a gateway, from the wallet or by transfer. That is possible even
  * after the service.
  */
-export const canBookingBePaid = ({ item, status, payment = {} }: Payable): boolean =>
+export const canBookingBePaid = ({ item, status, payment = {} }: PayableBooking): boolean =>
   item.allowPayment === true && !payment.completed && status !== 'rejected';
 
 /** Whether the app offers the customer to pay. It doesn't if they have chosen to pay in cash. */
-export const isBookingPaymentOffered = (booking: Payable): boolean =>
+export const isBookingPaymentOffered = (booking: PayableBooking): boolean =>
   canBookingBePaid(booking) && booking.payment?.mode !== 'cash';
 
 /** Returns the part of a booking that is paid in cash or by transfer, including the fee. */
-export function amountOutsideApp({ item, payment = {} }: Payable): number {
+export function cashOrTransferAmount({ item, payment = {} }: PayableBooking): number {
   const { mode, partial, details, walletAmount = 0, cashbackAmount = 0 } = payment;
   if (partial) return partial.cod;
   if (mode && mode !== 'cash' && !isManualTransfer(mode)) return 0;
@@ -167,38 +167,38 @@ export type BookingStepProblem =
   /** Some of the money has been refunded, so it can't be recorded as missing any more. */
   | 'refunded';
 
-/** The results mean the same as in `OrderStepAnswer`. */
-export type BookingStepAnswer = 'yes' | 'done' | 'never' | BookingStepProblem;
+/** The results mean the same as in `OrderStepVerdict`. */
+export type BookingStepVerdict = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
 /** Whether the service is still to come. Such a booking is rejected if its customer's account is deleted. */
 export const hasNotBegun = ({ status }: { status?: string }): boolean =>
   status === 'pending' || status === 'accepted';
 
-export interface BookingState extends Payable {
+export interface BookingState extends PayableBooking {
   user?: { id: string };
   vendor?: { id?: string };
 }
 
-const open: readonly BookingStatus[] = ['pending', 'accepted', 'claimed'];
-const all: readonly BookingStatus[] = [...open, 'completed', 'rejected'];
+const openStatuses: readonly BookingStatus[] = ['pending', 'accepted', 'claimed'];
+const allStatuses: readonly BookingStatus[] = [...openStatuses, 'completed', 'rejected'];
 
 /** The statuses from which each step can be taken. */
-const rules = {
+const statusesByAction = {
   accepted: ['pending'],
   claimed: ['accepted'],
   completed: ['claimed'],
-  rejected: open,
+  rejected: openStatuses,
   /** Change the time slot. */
-  move: open,
-  noteCash: [...open, 'completed'],
+  move: openStatuses,
+  noteCash: [...openStatuses, 'completed'],
   /** Record that a transfer has arrived. */
-  noteTransfer: all,
+  noteTransfer: allStatuses,
   /** Record that a transfer or the recorded cash hasn't arrived. The booking is then unpaid. */
-  noteMissing: all,
+  noteMissing: allStatuses,
 } satisfies Record<string, readonly BookingStatus[]>;
 
-export type BookingAction = keyof typeof rules;
+export type BookingAction = keyof typeof statusesByAction;
 
 /**
  * Returns the role in which a person may process a booking, undefined if they may not. Cash that a vendor receives doesn't count
@@ -214,7 +214,7 @@ export function roleInBooking(
 }
 
 /** Whether cash or a transfer is recorded for the booking or, if the payment is split, for the part in cash. */
-const isMoneyNoted = ({ payment = {} }: BookingState): boolean =>
+const isCashOrTransferRecorded = ({ payment = {} }: BookingState): boolean =>
   payment.partial ? payment.partial.status === 'completed' : isPaidOutsideApp({ payment });
 
 /**
@@ -226,13 +226,13 @@ export function checkBookingStep(
   booking: BookingState,
   task: BookingAction,
   seenMode?: string,
-): BookingStepAnswer {
+): BookingStepVerdict {
   const { payment = {}, user } = booking;
   const status = booking.status as BookingStatus;
   // Vendors can't see the store's money, so only the staff can say whether it has arrived.
   const isStoresMoney =
     task === 'noteTransfer' ||
-    (task === 'noteMissing' && isMoneyNoted(booking) && !payment.isWithVendor);
+    (task === 'noteMissing' && isCashOrTransferRecorded(booking) && !payment.isWithVendor);
   const worker = roleInBooking(person, isStoresMoney ? { user } : booking);
   if (!worker) {
     const isOwn =
@@ -251,10 +251,11 @@ export function checkBookingStep(
       return 'already_paid';
   }
   if (task === 'noteMissing') {
-    if (!isMoneyNoted(booking)) return payment.completed && !payment.partial ? 'paid' : 'done';
+    if (!isCashOrTransferRecorded(booking))
+      return payment.completed && !payment.partial ? 'paid' : 'done';
     if (isPaidByOtherMethod(booking, seenMode)) return 'already_paid';
     if (payment.returned && isPaymentReceived(booking)) return 'refunded';
   }
   if (task === status) return 'done';
-  return (rules[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
+  return (statusesByAction[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
 }

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import {
   addDays,
+  createStoreClock,
   fromLocalTime,
+  getNonLocalZone,
   isDayOver,
-  storeClockIn,
   toLocalTime,
   toZonedDate,
-  zoneIfDifferent,
 } from './clock.ts';
 
 const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
@@ -14,12 +14,12 @@ const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 const island = 'Pacific/Kiritimati';
 
 it("returns the store's time zone only if the phone's clock differs", () => {
-  expect([here, island].map((zone) => zoneIfDifferent(storeClockIn(zone)))).toEqual([
+  expect([here, island].map((zone) => getNonLocalZone(createStoreClock(zone)))).toEqual([
     undefined,
     island,
   ]);
   // The store's record has no time zone yet.
-  expect(zoneIfDifferent(undefined)).toBeUndefined();
+  expect(getNonLocalZone(undefined)).toBeUndefined();
 });
 
 it("shows the time in the store's time zone", () => {

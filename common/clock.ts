@@ -4,7 +4,7 @@ export const minuteInMs = 60_000;
 export const dayInMs = 24 * 60 * minuteInMs;
 
 /** A day or time that somebody has chosen, such as "2026-12-24" or "2026-12-24T12:00". It is the same in every time zone. */
-const chosen = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/;
+const localTimePattern = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/;
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
@@ -37,7 +37,7 @@ export const weekdays = [
  * machine's clock.
  */
 export function toLocalTime(time: string | Date, zone?: string): number {
-  if (typeof time === 'string' && chosen.test(time)) {
+  if (typeof time === 'string' && localTimePattern.test(time)) {
     return Date.parse(time.includes('T') ? `${time}Z` : time);
   }
   const at = new Date(time);
@@ -124,10 +124,10 @@ const utcOffsetsIn = (zone?: string): number[] =>
     .map((month) => Date.UTC(2026, month))
     .map((time) => (toLocalTime(new Date(time), zone) - time) / minuteInMs);
 
-export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: utcOffsetsIn(zone) });
+export const createStoreClock = (zone: string): StoreClock => ({ zone, ahead: utcOffsetsIn(zone) });
 
 /** Returns the store's time zone, or undefined if this machine's clock shows the same time. */
-export const zoneIfDifferent = (store?: StoreClock): string | undefined =>
+export const getNonLocalZone = (store?: StoreClock): string | undefined =>
   store && String(store.ahead) !== String(utcOffsetsIn()) ? store.zone : undefined;
 
 /** Returns a `Date` whose local methods, such as `getHours()`, show the time in a zone. */

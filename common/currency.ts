@@ -1,12 +1,18 @@
 // Payment gateways count in a currency's smallest unit. That is mostly a hundredth, but the yen has no smaller unit.
 import { roundToCents } from './money.ts';
 
-const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
-const THOUSANDTHS = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
+const ZERO_DECIMAL_CURRENCIES = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(
+  ' ',
+);
+const THREE_DECIMAL_CURRENCIES = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
 
 function smallestUnitsIn(currency: string): number {
   const name = currency.toUpperCase();
-  return WHOLE.includes(name) ? 1 : THOUSANDTHS.includes(name) ? 1000 : 100;
+  return ZERO_DECIMAL_CURRENCIES.includes(name)
+    ? 1
+    : THREE_DECIMAL_CURRENCIES.includes(name)
+      ? 1000
+      : 100;
 }
 
 /** Rounds up: a payment that is a fraction of a yen too low wouldn't cover the order. */

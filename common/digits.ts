@@ -1,5 +1,5 @@
 /** Replaces the digits of other scripts with 0 to 9. */
-export const latinDigits = (text: string): string =>
+export const toLatinDigits = (text: string): string =>
   text.replace(/\p{Nd}/gu, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
     // In Unicode, a script's ten digits follow each other. The code of its zero ends in hex 0, or in 6 for Indian scripts.

@@ -27,9 +27,9 @@ export async function callGoogleMaps<Answer>(
   throw new Error(`The maps refuse: ${message}`);
 }
 
-const ROUTES = 'https://routes.googleapis.com';
+const ROUTES_API_URL = 'https://routes.googleapis.com';
 
-const at = ({ lat, lng }: LatLng) => ({
+const toWaypoint = ({ lat, lng }: LatLng) => ({
   location: { latLng: { latitude: lat, longitude: lng } },
 });
 
@@ -46,14 +46,14 @@ export async function roadDistances(
   destinations: LatLng[],
   key: string,
 ): Promise<(number | undefined)[]> {
-  const address = `${ROUTES}/distanceMatrix/v2:computeRouteMatrix`;
+  const address = `${ROUTES_API_URL}/distanceMatrix/v2:computeRouteMatrix`;
   const roads = await callGoogleMaps<Road[]>(
     address,
     key,
     'destinationIndex,condition,distanceMeters',
     {
-      origins: [{ waypoint: at(from) }],
-      destinations: destinations.map((to) => ({ waypoint: at(to) })),
+      origins: [{ waypoint: toWaypoint(from) }],
+      destinations: destinations.map((to) => ({ waypoint: toWaypoint(to) })),
       travelMode: 'DRIVE',
     },
   );
@@ -65,16 +65,16 @@ export async function roadDistances(
   });
 }
 
-interface Routes {
+interface RoutesResponse {
   routes?: { polyline: { geoJsonLinestring: { coordinates: [lng: number, lat: number][] } } }[];
 }
 
 /** Returns the points of the route on the map; empty if no road leads there. */
 export async function roadBetween(from: LatLng, to: LatLng, key: string): Promise<LatLng[]> {
-  const address = `${ROUTES}/directions/v2:computeRoutes`;
-  const { routes = [] } = await callGoogleMaps<Routes>(address, key, 'routes.polyline', {
-    origin: at(from),
-    destination: at(to),
+  const address = `${ROUTES_API_URL}/directions/v2:computeRoutes`;
+  const { routes = [] } = await callGoogleMaps<RoutesResponse>(address, key, 'routes.polyline', {
+    origin: toWaypoint(from),
+    destination: toWaypoint(to),
     travelMode: 'DRIVE',
     polylineEncoding: 'GEO_JSON_LINESTRING',
   });

@@ -59,7 +59,7 @@ export const widgetListQueries: Record<
   slides: { where: [['active', '==', true]], orderBy: [['createdAt', 'desc']] },
 };
 
-const listOf: Partial<Record<WidgetKind, keyof typeof widgetListQueries>> = {
+const listByWidgetKind: Partial<Record<WidgetKind, keyof typeof widgetListQueries>> = {
   bannerSlider: 'slides',
   imagesBanner: 'slides',
   productCarousel: 'products',
@@ -68,7 +68,7 @@ const listOf: Partial<Record<WidgetKind, keyof typeof widgetListQueries>> = {
 
 /** Returns the path of the records that a section reads first: the list below its widget, or else the widget itself. */
 export function sectionRecordsPath({ type, widgetID }: PageSection): string {
-  const list = listOf[type];
+  const list = listByWidgetKind[type];
   return `widgets/${widgetID}${list ? `/${list}` : ''}`;
 }
 

@@ -4,13 +4,13 @@ import type { LineRecord } from './records.ts';
 export const lineName = ({ name, color }: { name?: string; color?: { name?: string } }): string =>
   color?.name ? `${name}, ${color.name}` : (name ?? '');
 
-type Packed = Pick<LineRecord, 'pack' | 'price' | 'quantity'>;
+type PackedLine = Pick<LineRecord, 'pack' | 'price' | 'quantity'>;
 
 /**
  * Returns how many pieces all packs of a line contain, if it is sold by the piece. The staff may have corrected the count, which
  * changes the price.
  */
-export function totalPieces({ pack, price, quantity }: Packed): number | undefined {
+export function totalPieces({ pack, price, quantity }: PackedLine): number | undefined {
   if (pack?.variantType !== 'pieces' || !pack.perPcPrice) return undefined;
   return Math.round((price * quantity) / pack.perPcPrice);
 }
@@ -19,7 +19,7 @@ export function totalPieces({ pack, price, quantity }: Packed): number | undefin
  * Returns what each unit contains, such as "1 kg" or "6" pieces. If the packs differ, returns all pieces and the number of packs:
  * "11 / 2".
  */
-export function packText(line: Packed): string | undefined {
+export function packText(line: PackedLine): string | undefined {
   const pieces = totalPieces(line);
   if (!pieces) return line.pack?.weight;
   const inEach = pieces / line.quantity;

@@ -4,12 +4,12 @@
 export const maxPicturesPerLine = 20;
 export const maxPicturesPerOrder = 50;
 
-interface Pictured {
+interface LineWithPictures {
   commentImgs?: unknown[];
 }
 
 /** Removes the pictures that exceed the limits for a line or for the whole order. */
-export function limitPictures<Line extends Pictured>(lines: Line[]): Line[] {
+export function limitPictures<Line extends LineWithPictures>(lines: Line[]): Line[] {
   let room = maxPicturesPerOrder;
   return lines.map((line) => {
     const commentImgs = (line.commentImgs ?? []).slice(0, Math.min(maxPicturesPerLine, room));
@@ -18,7 +18,7 @@ export function limitPictures<Line extends Pictured>(lines: Line[]): Line[] {
   });
 }
 
-export const arePicturesWithinLimit = (lines: Pictured[]): boolean =>
+export const arePicturesWithinLimit = (lines: LineWithPictures[]): boolean =>
   limitPictures(lines).every(
     ({ commentImgs }, at) => commentImgs!.length === (lines[at]!.commentImgs ?? []).length,
   );

@@ -76,7 +76,7 @@ export function unitPrice(
   const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
   if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
 
-  const slab = quantityPriceFor(product, quantity, row?.weight);
+  const slab = findPriceSlab(product, quantity, row?.weight);
   if (!slab) return unit;
   const [price, mrp] = [slab.price, slab.mrp].map(nonNegative) as [number, number];
   return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };
@@ -132,7 +132,7 @@ export function subscriptionPrice(
 }
 
 /** Returns the quantity price that applies to `quantity` units. */
-export function quantityPriceFor(
+export function findPriceSlab(
   product: CatalogPrices,
   quantity: number,
   label?: string,

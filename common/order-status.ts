@@ -1,4 +1,4 @@
-import type { Units } from './order-amounts.ts';
+import type { UnitsByLine } from './order-amounts.ts';
 import { isSubscriptionDelivery } from './available-lines.ts';
 
 /** The statuses of an order, as its timeline sorts them. */
@@ -56,21 +56,21 @@ export const isOpenQuotation = ({
   status: string;
 }): boolean => orderType === 'quotation' && status === 'Pending';
 
-interface Agreed {
+interface OrderWithStatus {
   autoConfirmOrder?: boolean;
   orderType?: string;
   status: string;
 }
 
 /** Whether the vendors and the delivery agent can begin to work on the order. */
-export const canBePrepared = (order: Agreed): boolean =>
+export const canBePrepared = (order: OrderWithStatus): boolean =>
   !isOpenQuotation(order) && !isAwaitingFirstPayment(order) && !isCancelledOrRejected(order);
 
 /**
  * Whether the order is a sale, so that it can get an invoice. A cancelled or rejected order is one only if the store keeps money for
  * it. The deliveries of subscriptions have no invoices.
  */
-export const canBeInvoiced = (order: Agreed & { keptAmount?: number }): boolean =>
+export const canBeInvoiced = (order: OrderWithStatus & { keptAmount?: number }): boolean =>
   !isSubscriptionDelivery(order) && (canBePrepared(order) || (order.keptAmount ?? 0) > 0);
 
 /** Whether the delivery agent is on the way with the order. */
@@ -89,7 +89,7 @@ export interface OrderStep {
   /** Where the agent is going, if a map knows the address. */
   place?: { lat: number; lng: number };
   /** For products sold by the piece: the number that the staff counted. */
-  pieces?: Units;
+  pieces?: UnitsByLine;
   /** The delivery code that the agent entered. */
   otp?: number;
 }

@@ -75,7 +75,7 @@ export type OrderStepProblem =
 export type DeliveryCodeProblem = 'noCode' | 'wrongCode' | 'tooManyCodes';
 
 /** "done": the order is already in that state. "never": this person can't take this step. */
-export type OrderStepAnswer = 'yes' | 'done' | 'never' | OrderStepProblem;
+export type OrderStepVerdict = 'yes' | 'done' | 'never' | OrderStepProblem;
 
 /** The server's response to a request for a step. */
 export type OrderStepResult = { status: 'done' } | { status: 'changed'; why: OrderStepProblem };
@@ -141,14 +141,14 @@ interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   unless?: (
     order: OrderState,
     more: OrderStepContext & { role: OrderRole },
-  ) => Exclude<OrderStepAnswer, 'yes'> | false | undefined;
+  ) => Exclude<OrderStepVerdict, 'yes'> | false | undefined;
 }
 
 /** Whether the customer has asked for a quotation and the staff haven't named a price yet. */
 export const isUnpricedQuotation = (order: OrderState) =>
   isOpenQuotation(order) && order.totalAmountToPaid <= 0;
 /** A quotation can't be dispatched or delivered until the customer or the staff have accepted its price. */
-const isOpenOffer = (order: OrderState) =>
+const findQuotationProblem = (order: OrderState) =>
   isUnpricedQuotation(order) ? 'noPrice' : isOpenQuotation(order) && 'Pending';
 
 export const isPaidInCash = ({ payment }: OrderState): boolean =>
@@ -160,11 +160,11 @@ const findCashProblem: StepRule['unless'] = (order, { role, takesCash = true }) 
   return role === 'agent' && !takesCash && isOpen && 'unpaid';
 };
 
-const isNotBrought = (order: OrderState) =>
+const explainNoDelivery = (order: OrderState) =>
   (isStorePickup(order) || !needsDelivery(order)) && 'notBrought';
 
 /** Returns why the money for an order can't be recorded as missing, or false if it can. */
-function whyNotMissing(order: OrderState): OrderStepProblem | false {
+function findMissingMoneyProblem(order: OrderState): OrderStepProblem | false {
   if (!isPaidOutsideApp(order)) return 'paid';
   if (!isPaymentReceived(order)) return false;
   const hasPlan = availableLines(order).some((line) => !isPackedWithOrder(order, line));
@@ -175,7 +175,7 @@ function whyNotMissing(order: OrderState): OrderStepProblem | false {
   return hasEndedEarly(order) && 'cashBack';
 }
 
-const rules = {
+const rulesByAction = {
   // ---- status
   Pending: {},
   Rejected: { staff: ['Pending'] },
@@ -202,12 +202,12 @@ const rules = {
   Dispatched: {
     staff: ['Pending', 'Confirmed'],
     agent: ['Confirmed'],
-    unless: isOpenOffer,
+    unless: findQuotationProblem,
   },
   Delivered: {
     staff: openStatuses,
     agent: ['Dispatched'],
-    unless: (order, more) => isOpenOffer(order) || findCashProblem(order, more),
+    unless: (order, more) => findQuotationProblem(order) || findCashProblem(order, more),
   },
   Returned: { staff: ['Dispatched', 'Delivered'] },
 
@@ -220,12 +220,12 @@ const rules = {
   nameAgent: {
     staff: openStatuses,
     agent: openStatuses,
-    unless: (order) => (isAwaitingFirstPayment(order) ? 'Pending' : isNotBrought(order)),
+    unless: (order) => (isAwaitingFirstPayment(order) ? 'Pending' : explainNoDelivery(order)),
   },
   /** Return the order to the store, so that it has no agent. */
   giveBack: { staff: ['Pending', 'Confirmed'], agent: ['Pending', 'Confirmed'] },
   /** An agent takes an order that has no agent. */
-  takeOver: { agent: ['Confirmed', 'Dispatched'], unless: isNotBrought },
+  takeOver: { agent: ['Confirmed', 'Dispatched'], unless: explainNoDelivery },
 
   // ---- unavailable products
   takeOff: {
@@ -268,12 +268,12 @@ const rules = {
   noteMissing: {
     staff: orderStatuses,
     unless: (order, { seenMode }) =>
-      isPaidByOtherMethod(order, seenMode) ? 'already_paid' : whyNotMissing(order),
+      isPaidByOtherMethod(order, seenMode) ? 'already_paid' : findMissingMoneyProblem(order),
   },
 } satisfies Record<string, StepRule>;
 
 /** What people can do with an order: change it to one of the statuses, or take one of the other steps. */
-export type OrderAction = keyof typeof rules;
+export type OrderAction = keyof typeof rulesByAction;
 
 /**
  * Whether an agent needs the customer's delivery code to hand over the order or to record cash for it. The customer sees the code
@@ -314,8 +314,8 @@ export function checkOrderStep(
   order: OrderState,
   task: OrderAction,
   more: OrderStepContext = {},
-): OrderStepAnswer {
-  const rule: StepRule = rules[task];
+): OrderStepVerdict {
+  const rule: StepRule = rulesByAction[task];
   const isFree = task === 'takeOver' && !order.deliveryAgentId && order.userId !== person.uid;
   const role = isFree ? jobOf(person) : roleInOrder(person, order);
   const from = role && rule[role];
@@ -329,9 +329,9 @@ export function checkOrderStep(
 }
 
 /** Returns the reason to give someone who may take this step on other orders, but not on this one. */
-function explainNoAccess(person: Person, order: OrderState, task: OrderAction): OrderStepAnswer {
+function explainNoAccess(person: Person, order: OrderState, task: OrderAction): OrderStepVerdict {
   const job = jobOf(person);
-  const rule: StepRule = rules[task];
+  const rule: StepRule = rulesByAction[task];
   if (!job || !rule[job]) return 'never';
   if (task === 'giveBack' && isDone(person, order, task)) return 'done';
   if (isHandlingOwnPurchase(person, order.userId)) return 'own';

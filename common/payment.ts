@@ -66,7 +66,7 @@ export type GatewayOutcome = Extract<PaymentOutcome, 'settled' | 'inWallet' | 'f
 export const isManualTransfer = (mode?: string | null): boolean =>
   mode === 'upiManual' || mode === 'custom';
 
-interface Paid {
+interface PaymentState {
   payment?: {
     completed?: boolean;
     mode?: string | null;
@@ -81,52 +81,56 @@ interface Paid {
  * delivery, as long as the store has agreed to supply it and it hasn't ended early.
  */
 export const canOrderBePaid = (
-  order: Paid & { autoConfirmOrder?: boolean; status: string },
+  order: PaymentState & { autoConfirmOrder?: boolean; status: string },
 ): boolean =>
   order.payment?.completed !== true &&
   !hasEndedEarly(order) &&
   (order.status !== 'Pending' || isAwaitingFirstPayment(order));
 
 /** Whether the customer has chosen to pay in cash. Otherwise, cash is only assumed if an order is delivered before it is paid. */
-export const hasChosenCash = ({ payment }: Paid): boolean =>
+export const hasChosenCash = ({ payment }: PaymentState): boolean =>
   payment?.mode === 'cash' && !payment.isAssumed;
 
 /** Whether the store has the money. */
-export const isPaymentReceived = ({ payment }: Paid): boolean =>
+export const isPaymentReceived = ({ payment }: PaymentState): boolean =>
   payment?.completed === true && (!isManualTransfer(payment.mode) || payment.received === true);
 
 /** Whether the order or booking counts as paid by a transfer or in cash, which only the store's own people can confirm. */
-export const isPaidOutsideApp = ({ payment }: Paid): boolean =>
+export const isPaidOutsideApp = ({ payment }: PaymentState): boolean =>
   payment?.completed === true && (payment.mode === 'cash' || isManualTransfer(payment.mode));
 
 /** Whether the customer says that they made a transfer, and the staff haven't checked it yet. */
-export const isTransferUnchecked = ({ payment }: Paid): boolean =>
+export const isTransferUnchecked = ({ payment }: PaymentState): boolean =>
   payment?.completed === true && isManualTransfer(payment.mode) && payment.received === undefined;
 
 /** Whether a transfer may still arrive: one that the staff haven't checked, or one that was missing when they did. */
-export const isTransferExpected = (record: Paid): boolean =>
+export const isTransferExpected = (record: PaymentState): boolean =>
   isTransferUnchecked(record) || (Boolean(record.lateTransfer) && !record.lateTransfer!.received);
 
 /** Returns the payment method of a paid order or booking, and an empty text if it isn't paid. */
-export const paidModeOf = ({ payment }: Paid): string => (payment?.completed && payment.mode) || '';
+export const getUsedPaymentMethod = ({ payment }: PaymentState): string =>
+  (payment?.completed && payment.mode) || '';
 
 /**
  * Whether an order or a booking has been paid by another method since a screen showed it. What the user records there is then
- * about money that doesn't count any more. `seenMode` is the result of `paidModeOf` at that time; older apps don't send it.
+ * about money that doesn't count any more. `seenMode` is the result of `getUsedPaymentMethod` at that time; older apps don't send
+ * it.
  */
-export function isPaidByOtherMethod(record: Paid, seenMode?: string): boolean {
-  const mode = paidModeOf(record);
+export function isPaidByOtherMethod(record: PaymentState, seenMode?: string): boolean {
+  const mode = getUsedPaymentMethod(record);
   return seenMode !== undefined && mode !== '' && mode !== seenMode;
 }
 
-interface Priced {
+interface TotalWithFee {
   totalAmountToPaid: number;
   extraChargeOnPayment?: { charge?: number };
 }
 
 /** Returns an order's total without the payment fee. */
-export const totalWithoutFee = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Priced): number =>
-  roundToCents(totalAmountToPaid - (fee?.charge ?? 0));
+export const totalWithoutFee = ({
+  totalAmountToPaid,
+  extraChargeOnPayment: fee,
+}: TotalWithFee): number => roundToCents(totalAmountToPaid - (fee?.charge ?? 0));
 
 export interface WalletBalances {
   balance: number;
@@ -144,7 +148,7 @@ export const feeField = (gateway: string): string =>
  * Returns how much of a total the wallet can pay. Cashback is used first, and only cashback is limited by the store's rules. Also
  * works if the store has switched wallets off, because refunds still go there.
  */
-export function usableWallet(
+export function calculateWalletAmounts(
   total: number,
   balances: WalletBalances,
   rules: WalletRules,
@@ -215,7 +219,7 @@ export interface PaymentRules {
 }
 
 /** The fields of a purchase that decide how it can be paid. */
-export interface Payable {
+export interface PayablePurchase {
   lines: { orderType?: string; isCod?: boolean }[];
   /** False if a coupon doesn't allow cash. */
   codAvailable?: boolean;
@@ -224,7 +228,7 @@ export interface Payable {
 }
 
 /** The payment methods besides the wallet and the store's gateways. */
-export interface WaysToPay {
+export interface ManualPaymentMethods {
   /** Whether everything can be paid in cash on delivery. */
   cash: boolean;
   /** The percentage that can be paid in cash if the rest is paid now. */
@@ -234,11 +238,11 @@ export interface WaysToPay {
 }
 
 /** Returns the payment methods that are available. Screens offer only these, and the server accepts no others. */
-export function waysToPay(
-  { lines, codAvailable = true, isPlanAlone = false }: Payable,
+export function findManualPaymentMethods(
+  { lines, codAvailable = true, isPlanAlone = false }: PayablePurchase,
   { isCod, codPercentage = 100, upiManual, custom }: PaymentRules,
   plans: { isCashAllowed?: boolean } = {},
-): WaysToPay {
+): ManualPaymentMethods {
   const takesCash =
     isCod === true &&
     codAvailable &&
@@ -260,16 +264,19 @@ export function waysToPay(
 }
 
 /** Whether there is a payment method besides the wallet and the store's gateways. */
-export const hasWayToPay = ({ cash, upiManual, custom }: WaysToPay): boolean =>
-  cash || upiManual || custom;
+export const hasManualPaymentMethod = ({
+  cash,
+  upiManual,
+  custom,
+}: ManualPaymentMethods): boolean => cash || upiManual || custom;
 
 /** Returns the lines that keep an order from being paid in cash. Empty if the store takes no cash at all. */
-export function linesNotPayableInCash<Line extends Payable['lines'][number]>(
+export function linesNotPayableInCash<Line extends PayablePurchase['lines'][number]>(
   lines: Line[],
   rules: PaymentRules,
   plans?: { isCashAllowed?: boolean },
 ): Line[] {
-  const takesCash = (some: Line[]) => waysToPay({ lines: some }, rules, plans).cash;
+  const takesCash = (some: Line[]) => findManualPaymentMethods({ lines: some }, rules, plans).cash;
   return takesCash([]) ? lines.filter((line) => !takesCash([line])) : [];
 }
 
@@ -277,7 +284,7 @@ export function linesNotPayableInCash<Line extends Payable['lines'][number]>(
  * How many online payments a customer can start in a day without completing them. More would let thieves try out which card
  * numbers work.
  */
-const MAX_OPEN = 10;
+const MAX_UNFINISHED_PAYMENTS = 10;
 
 /**
  * Whether a customer can pay online today. `started` are the times when they started the payments that haven't taken money, and
@@ -285,5 +292,7 @@ const MAX_OPEN = 10;
  */
 export function canPayOnline(started: Date[], now: Date, zone?: string): boolean {
   const today = startOfDay(toLocalTime(now, zone));
-  return started.filter((time) => toLocalTime(time, zone) >= today).length < MAX_OPEN;
+  return (
+    started.filter((time) => toLocalTime(time, zone) >= today).length < MAX_UNFINISHED_PAYMENTS
+  );
 }

@@ -8,11 +8,11 @@ export interface PaytmSettings {
   ENVIRONMENT?: string;
 }
 
-export const paytmAddress = ({ ENVIRONMENT = 'production' }: PaytmSettings): string =>
+export const paytmBaseUrl = ({ ENVIRONMENT = 'production' }: PaytmSettings): string =>
   `https://${ENVIRONMENT === 'production' ? 'secure' : 'securestage'}.paytmpayments.com`;
 
-export const paytmCallback = (orderId: string, settings: PaytmSettings): string =>
-  `${paytmAddress(settings)}/theia/paytmCallback?ORDER_ID=${orderId}`;
+export const paytmCallbackUrl = (orderId: string, settings: PaytmSettings): string =>
+  `${paytmBaseUrl(settings)}/theia/paytmCallback?ORDER_ID=${orderId}`;
 
 export interface PaytmPayment {
   mid: string;
@@ -37,6 +37,6 @@ export function paytmParameters(
     INDUSTRY_TYPE_ID,
     TXN_AMOUNT: txnAmount,
     MOBILE_NO: phoneNo,
-    CALLBACK_URL: paytmCallback(orderId, settings),
+    CALLBACK_URL: paytmCallbackUrl(orderId, settings),
   };
 }

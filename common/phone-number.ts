@@ -1,4 +1,4 @@
-import { latinDigits } from './digits.ts';
+import { toLatinDigits } from './digits.ts';
 
 // Phone numbers are stored as one text with the country code, such as "+919000000001".
 
@@ -8,7 +8,7 @@ import { latinDigits } from './digits.ts';
  * gets `countryCode`; if that is empty, no country is guessed.
  */
 export async function parsePhoneNumber(typed: string, countryCode: string): Promise<string> {
-  const digits = latinDigits(typed).replace(/[^\d+]/g, '');
+  const digits = toLatinDigits(typed).replace(/[^\d+]/g, '');
   // The number may begin with the country code, but without its "+".
   const isCodeThere = countryCode !== '' && `+${digits}`.startsWith(countryCode);
   const readings = /^(\+|00)/.test(digits)

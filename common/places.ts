@@ -17,10 +17,10 @@ export function straightKm(from: LatLng, to: LatLng): number {
 }
 
 /** How much longer roads are than the straight line. */
-const DETOUR = 1.3;
+const DETOUR_FACTOR = 1.3;
 
 /** Estimates the distance by road, in kilometres. */
-export const roadKm = (from: LatLng, to: LatLng): number => straightKm(from, to) * DETOUR;
+export const roadKm = (from: LatLng, to: LatLng): number => straightKm(from, to) * DETOUR_FACTOR;
 
 export type Place = [
   name: string,

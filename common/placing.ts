@@ -1,5 +1,5 @@
 // The server's responses when a client asks what an order costs, or places one.
-import type { Delivery } from './money.ts';
+import type { DeliveryTerms } from './money.ts';
 import type { OrderStepProblem } from './order-steps.ts';
 
 /** Why a coupon can't be used. The app has a text for each reason. */
@@ -77,7 +77,7 @@ export interface OrderPreview<Priced> {
   /** The fields that say what the order costs, with its products and free gifts. */
   order: Priced;
   /** Delivery to the customer's address, even if they collect the order. */
-  delivery: Delivery;
+  delivery: DeliveryTerms;
   /** Missing if this order is never delivered for free, or not delivered at all. */
   freeDelivery?: FreeDelivery;
   /** False if the order has a coupon that doesn't allow cash. */

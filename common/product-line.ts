@@ -3,21 +3,21 @@ import { piecesPerPack, type UnitPrice } from './line-price.ts';
 import type { ProductRecord } from './records.ts';
 
 /** A variant of a product: a pack, size or weight from its price list. */
-type Row = NonNullable<ProductRecord['priceList']>[number];
+type PriceListVariant = NonNullable<ProductRecord['priceList']>[number];
 
 /** Where a product is stored. A colour option is stored below its parent product. */
-interface Place {
+interface ProductIds {
   productId: string;
   parentProductId?: string;
 }
 
 /** `price` is the price of the product, or of the variant if one is bought. */
 export function createProductLine<Product extends ProductRecord>(
-  { productId, parentProductId }: Place,
+  { productId, parentProductId }: ProductIds,
   product: Product,
   quantity: number,
   { price, mrpPrice }: UnitPrice,
-  row?: Row,
+  row?: PriceListVariant,
 ) {
   const { color, extraCharges, productType } = product;
   const sold = row ?? product;

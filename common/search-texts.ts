@@ -25,14 +25,14 @@ export const nameWords = (name: string): string[] =>
 
 /** Returns the texts by which the staff find somebody: the beginnings of each name, and the parts of the phone number. */
 export function searchTextsOf({ name = '', phoneNo = '' }: { name?: string; phoneNo?: string }) {
-  const beginnings = nameWords(name).flatMap((word) => partsFrom(Array.from(word), 0, 1));
+  const beginnings = nameWords(name).flatMap((word) => substringsFrom(Array.from(word), 0, 1));
   const digits = Array.from(phoneNo.replace(/\D/g, '').slice(0, MAX_DIGITS));
-  const numbers = digits.flatMap((_, start) => partsFrom(digits, start, 2));
+  const numbers = digits.flatMap((_, start) => substringsFrom(digits, start, 2));
   return [...new Set([...beginnings, ...numbers])];
 }
 
 /** Returns the parts that begin at `start` and have at least `least` characters. */
-const partsFrom = (characters: string[], start: number, least: number): string[] =>
+const substringsFrom = (characters: string[], start: number, least: number): string[] =>
   characters
     .slice(start + least - 1)
     .map((_, more) => characters.slice(start, start + least + more).join(''));

@@ -26,14 +26,14 @@ const sentences = {
 export type SentenceKey = keyof typeof sentences;
 type Values = Record<string, string | number | undefined>;
 
-const blank = /\{\{(\w+)\}\}/g;
+const placeholderPattern = /\{\{(\w+)\}\}/g;
 
 export const fillSentence = (which: SentenceKey, values: Values = {}): string =>
-  sentences[which].replace(blank, (_, name: string) => String(values[name]));
+  sentences[which].replace(placeholderPattern, (_, name: string) => String(values[name]));
 
 const patterns = Object.entries(sentences).map(([which, text]): [SentenceKey, RegExp] => [
   which as SentenceKey,
-  new RegExp(`^${text.replaceAll('.', '\\.').replace(blank, '(?<$1>.+)')}$`, 's'),
+  new RegExp(`^${text.replaceAll('.', '\\.').replace(placeholderPattern, '(?<$1>.+)')}$`, 's'),
 ]);
 
 /**

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { isSoldOut, type QuantityLimits, quantityProblem, type QuantityProblem } from './stock.ts';
+import {
+  findQuantityProblem,
+  isSoldOut,
+  type QuantityLimits,
+  type QuantityProblem,
+} from './stock.ts';
 
 const stops = { stopWhenNoQty: true };
 
@@ -23,7 +28,7 @@ it.each<[string, QuantityLimits, string | undefined, number, QuantityProblem?]>(
     { reason: 'none', limit: 0 },
   ],
 ])('checks a quantity: %s', (_, goods, stock, quantity, problem) => {
-  expect(quantityProblem(goods, stock, quantity)).toEqual(problem);
+  expect(findQuantityProblem(goods, stock, quantity)).toEqual(problem);
 });
 
 it('is sold out if fewer units are left than the minimum quantity', () => {

@@ -8,7 +8,7 @@ export interface QuantityLimits {
   stopWhenNoQty?: boolean;
 }
 
-interface Stocked extends QuantityLimits {
+interface StockedProduct extends QuantityLimits {
   isPriceList?: boolean;
   priceList?: { totalQuantity?: string }[];
   productQty?: string;
@@ -45,7 +45,7 @@ export interface QuantityProblem {
  * Checks whether a quantity can be bought. Each screen calls this before it offers a quantity, and the server before it sells
  * one.
  */
-export function quantityProblem(
+export function findQuantityProblem(
   goods: QuantityLimits,
   stock: string | undefined,
   quantity: number,
@@ -62,5 +62,5 @@ export const stockLevels = ({
   isPriceList,
   priceList = [],
   productQty,
-}: Stocked): (string | undefined)[] =>
+}: StockedProduct): (string | undefined)[] =>
   isPriceList ? priceList.map(({ totalQuantity }) => totalQuantity) : [productQty];

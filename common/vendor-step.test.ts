@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { checkVendorStep, vendorProgress, vendorProgressOf } from './vendor-step.ts';
+import { checkVendorStep, vendorProgressOf, vendorProgressSteps } from './vendor-step.ts';
 
 const lines = (...status: string[]) =>
   status.map((one) => ({
@@ -17,7 +17,7 @@ it.each([
   expect(vendorProgressOf(lines(...own), 'vikram')).toBe(expected);
 });
 
-/** The results are in the order of `vendorProgress`: save what is unavailable, prepared, dispatched, cancelled. */
+/** The results are in the order of `vendorProgressSteps`: save what is unavailable, prepared, dispatched, cancelled. */
 it.each([
   ['Pending', 'notSet', 'yes yes lines yes'],
   ['Pending', 'prepared', 'lines done Pending lines'],
@@ -31,7 +31,7 @@ it.each([
   'in a %s order with lines that are %s, the results for the vendor are: %s',
   (status, own, heard) => {
     const order = { status, products: lines(own), vendorIds: ['vikram'], userId: 'meera' };
-    expect(vendorProgress.map((step) => checkVendorStep(vendor, order, step)).join(' ')).toBe(
+    expect(vendorProgressSteps.map((step) => checkVendorStep(vendor, order, step)).join(' ')).toBe(
       heard,
     );
     expect(checkVendorStep({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');

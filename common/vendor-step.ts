@@ -1,11 +1,11 @@
 import { hasEndedEarly, type OrderStatus } from './order-status.ts';
-import type { OrderStepAnswer } from './order-steps.ts';
+import type { OrderStepVerdict } from './order-steps.ts';
 import { isHandlingOwnPurchase, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
 /** How far a vendor has processed a line, or all of their lines in an order. */
-export const vendorProgress = ['notSet', 'prepared', 'dispatched', 'cancelled'] as const;
-export type VendorProgress = (typeof vendorProgress)[number];
+export const vendorProgressSteps = ['notSet', 'prepared', 'dispatched', 'cancelled'] as const;
+export type VendorProgress = (typeof vendorProgressSteps)[number];
 
 /** A step that a vendor's client requests. */
 export interface VendorStep {
@@ -46,7 +46,7 @@ export function checkVendorStep(
   person: Person,
   order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
   step: VendorProgress,
-): OrderStepAnswer {
+): OrderStepVerdict {
   const { uid, role } = person;
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
   if (isHandlingOwnPurchase(person, order.userId)) return 'own';

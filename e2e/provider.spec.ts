@@ -174,5 +174,5 @@ test("customers can pay on the gateways' own pages once the owner has set the ke
   await customer.goto('/tabs/tabs/user-order-history');
   await openOrder(customer, 'ORD1010');
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
-  expect(there.taken).toBe(6);
+  expect(there.chargeCount).toBe(6);
 });

@@ -18,13 +18,13 @@ import { SlowNetwork, SlowPhone, type SlowTab, bytesPerMs, roundTripMs } from '.
  * The fewest round trips of a start: one to connect and one to load, both for the page and for its program. The products load at
  * the same time as the program.
  */
-const trips = 4;
-const slowed = 4;
+const minRoundTrips = 4;
+const cpuSlowdown = 4;
 /** The app and its server use this many consecutive ports. */
-const ports = 5;
+const portCount = 5;
 
 /** A script for the page. It records when the first product can be tapped. */
-const watch = `{
+const measuringScript = `{
   const look = () => {
     // Ionic draws a page before it shows it.
     const card = document.querySelector('app-shop-categories:not(.ion-page-invisible) app-small-product-card');
@@ -37,7 +37,7 @@ const watch = `{
 }`;
 
 /** Times are in milliseconds, `script` in bytes. */
-export interface Start {
+export interface StartMeasurement {
   /** Until the first product can be tapped. */
   time: number;
   /** The shortest time that is possible on this network. */
@@ -55,8 +55,8 @@ declare global {
 export class AppStartBench {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly address = `http://localhost:${this.port}`;
-  private readonly slowPort = this.port + ports;
-  private readonly line = new SlowNetwork();
+  private readonly slowPort = this.port + portCount;
+  private readonly network = new SlowNetwork();
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
   private stop = async () => {};
 
@@ -70,11 +70,11 @@ export class AppStartBench {
       await once(store, 'exit');
     };
     await once(store.stdout, 'data', { signal: AbortSignal.timeout(30_000) });
-    await this.line.open(this.slowPort, this.port, ports);
+    await this.network.open(this.slowPort, this.port, portCount);
   }
 
   async close(): Promise<void> {
-    this.line.close();
+    this.network.close();
     await this.stop();
     rmSync(this.folder, { recursive: true });
   }
@@ -92,18 +92,18 @@ export class AppStartBench {
     const others = sections.filter((section) => !goods.includes(section));
     await host.db.update('pages/homepage', { sections: [...goods, ...others] });
     for (let n = 0; n < 60; n++) await host.db.set(`products/oil-${n}`, oil.data);
-    await host.background.settled();
+    await host.triggerQueue.waitUntilIdle();
     sqlite.close();
   }
 
   /** Measures the app's first start on a new phone, and its second. */
-  async starts(): Promise<[first: Start, second: Start]> {
+  async measureStarts(): Promise<[first: StartMeasurement, second: StartMeasurement]> {
     const phone = new SlowPhone(mkdtempSync(join(this.folder, 'phone-')));
     const [page, first] = await this.start(phone);
     // By then, the phone has saved what the next start needs.
-    await page.until("'CapacitorStorage.homeRecords' in localStorage");
+    await page.waitFor("'CapacitorStorage.homeRecords' in localStorage");
     await page.close();
-    await this.line.untilFree();
+    await this.network.waitUntilIdle();
     const [, second] = await this.start(phone);
     await phone.close();
     return [first, second];
@@ -113,7 +113,7 @@ export class AppStartBench {
    * Measures a list of 50 products: the time from each tap on "Add" until the badge shows it, and the longest frame of each
    * scroll.
    */
-  async shopping(): Promise<{ taps: number[]; frames: number[] }> {
+  async measureShopping(): Promise<{ taps: number[]; frames: number[] }> {
     const phone = await browsers.launch({ executablePath: chromium() });
     const page = await phone.newPage({ viewport: { width: 390, height: 844 } });
     await page.goto(this.address);
@@ -130,7 +130,7 @@ export class AppStartBench {
       .filter({ hasText: en.CO_PRODUCT_GRID.add_item });
     await add.nth(5).waitFor({ state: 'attached' });
     const tools = await page.context().newCDPSession(page);
-    await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
+    await tools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
 
     const taps = [];
     for (let i = 0; i < 8; i++) {
@@ -138,7 +138,7 @@ export class AppStartBench {
       await page.waitForTimeout(400);
       await timeNextTap(page);
       await add.first().click();
-      taps.push(await measured(page));
+      taps.push(await waitForMeasurement(page));
     }
     const frames = [];
     for (let i = 0; i < 5; i++) {
@@ -156,21 +156,25 @@ export class AppStartBench {
     return { taps, frames };
   }
 
-  private async start(phone: SlowPhone): Promise<[SlowTab, Start]> {
-    const before = this.line.bytes;
-    const page = await phone.open(`http://localhost:${this.slowPort}`, watch);
-    const time = (await page.until('window.measured')) as number;
-    const script = (await page.until(`performance.getEntriesByType('resource')
+  private async start(phone: SlowPhone): Promise<[SlowTab, StartMeasurement]> {
+    const before = this.network.loadedBytes;
+    const page = await phone.open(`http://localhost:${this.slowPort}`, measuringScript);
+    const time = (await page.waitFor('window.measured')) as number;
+    const script = (await page.waitFor(`performance.getEntriesByType('resource')
       .filter(({ name }) => name.endsWith('.js'))
       .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)`)) as number;
     return [
       page,
-      { time, limit: (this.line.bytes - before) / bytesPerMs + trips * roundTripMs, script },
+      {
+        time,
+        limit: (this.network.loadedBytes - before) / bytesPerMs + minRoundTrips * roundTripMs,
+        script,
+      },
     ];
   }
 }
 
-async function measured(page: Page): Promise<number> {
+async function waitForMeasurement(page: Page): Promise<number> {
   await page.waitForFunction(() => window.measured, null, { timeout: 60_000 });
   return (await page.evaluate(() => window.measured))!;
 }

@@ -13,7 +13,7 @@ import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/reset.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { chromium } from './chromium.mjs';
-import { growStore } from './grown-shop.ts';
+import { growStore } from './large-store.ts';
 import { SlowNetwork } from './slow-phone.ts';
 
 interface List {
@@ -71,7 +71,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
   ],
 };
 
-export interface Opened {
+export interface ListMeasurement {
   /** From opening the app until the first row is visible, in milliseconds. */
   time: number;
   /** How many records the server has sent by then, without those that every start reads. */
@@ -84,17 +84,17 @@ export interface Opened {
 /** Measures each list in the sample store and in the large one. */
 export async function* measureLists(
   app: string,
-): AsyncGenerator<{ name: string; page: number; sample: Opened; grown: Opened }> {
-  const [small, large] = [new ShopWithLists(), new ShopWithLists()];
+): AsyncGenerator<{ name: string; page: number; sample: ListMeasurement; grown: ListMeasurement }> {
+  const [small, large] = [new BenchStore(), new BenchStore()];
   try {
     await small.open(app, false);
     await large.open(app, true);
     for (const who of ['admin', 'customer'] as const) {
-      const phones = [await small.phone(who), await large.phone(who)] as const;
+      const phones = [await small.openPhone(who), await large.openPhone(who)] as const;
       for (const list of LISTS[who]) {
-        const sample = await small.look(phones[0], list);
+        const sample = await small.measureList(phones[0], list);
         const { name, page = usualPage } = list;
-        yield { name, page, sample, grown: await large.look(phones[1], list) };
+        yield { name, page, sample, grown: await large.measureList(phones[1], list) };
       }
     }
   } finally {
@@ -108,21 +108,21 @@ export async function* measureLists(
  * further down.
  */
 export async function measureScrolling(app: string): Promise<[first: number, later: number]> {
-  const shop = new ShopWithLists();
+  const shop = new BenchStore();
   try {
     await shop.open(app, true);
-    const page = await shop.phone('customer');
+    const page = await shop.openPhone('customer');
     await page.goto('/shop;categoryId=aisle-0');
     await page.locator('app-product-card').first().waitFor();
-    const first = await timeUntil(page, 200);
-    await timeUntil(page, 800);
-    return [first, await timeUntil(page, 1000)];
+    const first = await timeScrollingTo(page, 200);
+    await timeScrollingTo(page, 800);
+    return [first, await timeScrollingTo(page, 1000)];
   } finally {
     await shop.close();
   }
 }
 
-const timeUntil = (page: Page, count: number): Promise<number> =>
+const timeScrollingTo = (page: Page, count: number): Promise<number> =>
   page.evaluate(async (wanted) => {
     const cards = document.getElementsByTagName('app-product-card');
     const content = cards[0]!.closest('ion-content') as HTMLElement & {
@@ -138,14 +138,14 @@ const timeUntil = (page: Page, count: number): Promise<number> =>
     return performance.now() - begin;
   }, count);
 
-class ShopWithLists {
+class BenchStore {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
-  private readonly line = new SlowNetwork();
+  private readonly network = new SlowNetwork();
   private browser?: Browser;
   private stop = async () => {};
   /** How many records each start reads, whatever list it opens. */
-  private atStart = 0;
+  private recordsPerStart = 0;
 
   async open(app: string, isGrown: boolean): Promise<void> {
     const address = `http://localhost:${this.port}`;
@@ -166,18 +166,18 @@ class ShopWithLists {
       await once(store, 'exit');
     };
     await once(store.stdout, 'data', { signal: AbortSignal.timeout(60_000) });
-    await this.line.open(this.port + 5, this.port, 5);
+    await this.network.open(this.port + 5, this.port, 5);
     this.browser = await browsers.launch({ executablePath: chromium() });
   }
 
   async close(): Promise<void> {
     await this.browser?.close();
-    this.line.close();
+    this.network.close();
     await this.stop();
     rmSync(this.folder, { recursive: true });
   }
 
-  async phone(who: 'admin' | 'customer'): Promise<Page> {
+  async openPhone(who: 'admin' | 'customer'): Promise<Page> {
     const page = await this.browser!.newPage({
       baseURL: `http://localhost:${this.port + 5}`,
       viewport: { width: 390, height: 844 },
@@ -187,42 +187,50 @@ class ShopWithLists {
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
     // Don't count what the sign-in is still reading.
-    await this.silence();
-    const before = this.line.records;
+    await this.waitUntilSilent();
+    const before = this.network.loadedRecords;
     await page.goto('/help');
-    await this.silence();
-    this.atStart = this.line.records - before;
+    await this.waitUntilSilent();
+    this.recordsPerStart = this.network.loadedRecords - before;
     return page;
   }
 
   /**
    * Waits until the server has sent nothing for three seconds, because a start may read its own records before or after the list.
    */
-  private async silence(): Promise<void> {
+  private async waitUntilSilent(): Promise<void> {
     let bytes = -1;
-    while (this.line.bytes > bytes) {
-      ({ bytes } = this.line);
+    while (this.network.loadedBytes > bytes) {
+      ({ loadedBytes: bytes } = this.network);
       await setTimeout(3000);
     }
   }
 
-  async look(page: Page, { path, rows, tab, page: size = usualPage }: List): Promise<Opened> {
+  async measureList(
+    page: Page,
+    { path, rows, tab, page: size = usualPage }: List,
+  ): Promise<ListMeasurement> {
     const row = page.locator(rows).filter({ visible: true });
-    const before = this.line.records + this.atStart;
+    const before = this.network.loadedRecords + this.recordsPerStart;
     const begin = performance.now();
     await page.goto(`/${path}`, { waitUntil: 'commit' });
     if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
     await row.first().waitFor();
     const time = performance.now() - begin;
-    await this.silence();
-    const records = this.line.records - before;
+    await this.waitUntilSilent();
+    const records = this.network.loadedRecords - before;
     await page.mouse.move(195, 500);
     // A slow phone needs a while to show the second page.
     for (let i = 0; i < 10 || (i < 60 && (await row.count()) < 1.2 * size); i++) {
       await page.mouse.wheel(0, 2000);
       await page.waitForTimeout(300);
     }
-    await this.silence();
-    return { time, records, recordsInAll: this.line.records - before, rows: await row.count() };
+    await this.waitUntilSilent();
+    return {
+      time,
+      records,
+      recordsInAll: this.network.loadedRecords - before,
+      rows: await row.count(),
+    };
   }
 }

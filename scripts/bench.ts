@@ -9,14 +9,14 @@ import { chromium as browsers } from '@playwright/test';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundleForBrowser } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
-import { AppStartBench, type Start } from './bench-app.ts';
+import { AppStartBench, type StartMeasurement } from './bench-app.ts';
 import { listWithTotals, measureLists, measureScrolling } from './bench-lists.ts';
 import { measureSearches } from './bench-search.ts';
 import { appFolder, buildIfOld } from './build.ts';
 import { chromium } from './chromium.mjs';
-import { parseCommandWords } from './owner.ts';
+import { parseArguments } from './owner.ts';
 
-interface Figure {
+interface Measurement {
   what: string;
   /** The measured value divided by the one that it is compared with. */
   ratio: number;
@@ -25,48 +25,49 @@ interface Figure {
   note?: string;
 }
 
-const SECTIONS: Record<string, () => Promise<Figure[]> | AsyncGenerator<Figure>> = {
-  app,
-  lists,
-  shelf,
-  pages,
-  search,
-  live,
-  commits,
+const SECTIONS: Record<string, () => Promise<Measurement[]> | AsyncGenerator<Measurement>> = {
+  app: benchAppStart,
+  lists: benchLists,
+  shelf: benchScrolling,
+  pages: benchPageQueries,
+  search: benchSearch,
+  live: benchLiveUpdates,
+  commits: benchCommits,
 };
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 const ms = (time: number) => `${time < 100 ? time.toPrecision(2) : Math.round(time)} ms`;
 
-function compared(what: string, times: number[], others: number[], aim?: number): Figure {
+function compareTimes(what: string, times: number[], others: number[], aim?: number): Measurement {
   const [time, other] = [median(times), median(others)];
   return { what, ratio: time / other, aim, note: `${ms(time)} against ${ms(other)}` };
 }
 
 /** The built app on a phone with a slow processor and a slow network. */
-async function app(): Promise<Figure[]> {
+async function benchAppStart(): Promise<Measurement[]> {
   await buildIfOld();
   const phones = new AppStartBench();
   await phones.open(appFolder);
   try {
-    const [firsts, seconds]: [Start[], Start[]] = [[], []];
+    const [firsts, seconds]: [StartMeasurement[], StartMeasurement[]] = [[], []];
     for (let i = 0; i < 5; i++) {
-      const [first, second] = await phones.starts();
+      const [first, second] = await phones.measureStarts();
       firsts.push(first);
       seconds.push(second);
     }
-    const { taps, frames } = await phones.shopping();
-    const of = (starts: Start[], what: keyof Start) => starts.map((start) => start[what]);
+    const { taps, frames } = await phones.measureShopping();
+    const of = (starts: StartMeasurement[], what: keyof StartMeasurement) =>
+      starts.map((start) => start[what]);
     return [
-      compared(
+      compareTimes(
         'until goods can be tapped on a new phone, against what its network allows',
         of(firsts, 'time'),
         of(firsts, 'limit'),
         1.3,
       ),
-      compared('the same at the second start, against 1000 ms', of(seconds, 'time'), [1000], 1),
-      compared('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
-      compared(
+      compareTimes('the same at the second start, against 1000 ms', of(seconds, 'time'), [1000], 1),
+      compareTimes('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
+      compareTimes(
         'the longest frame in a scrolled list of 50 products, against 50 ms',
         frames,
         [50],
@@ -85,10 +86,10 @@ async function app(): Promise<Figure[]> {
 }
 
 /** The longest lists of the staff and of a customer, in a large store and in the sample store. */
-async function* lists(): AsyncGenerator<Figure> {
+async function* benchLists(): AsyncGenerator<Measurement> {
   await buildIfOld();
   for await (const { name, page, sample, grown } of measureLists(appFolder)) {
-    yield compared(`${name}: until the first rows`, [grown.time], [sample.time], 3);
+    yield compareTimes(`${name}: until the first rows`, [grown.time], [sample.time], 3);
     yield {
       what: `${name}: records sent to open it beyond the sample shop's, against a page of ${page}`,
       ratio: (grown.records - sample.records) / page,
@@ -111,27 +112,27 @@ async function* lists(): AsyncGenerator<Figure> {
 }
 
 /** Fast scrolling through a category with thousands of products. */
-async function shelf(): Promise<Figure[]> {
+async function benchScrolling(): Promise<Measurement[]> {
   await buildIfOld();
   const [first, later] = await measureScrolling(appFolder);
   return [
-    compared('200 rows of a shelf from row 800 on, against the first', [later], [first], 1.5),
+    compareTimes('200 rows of a shelf from row 800 on, against the first', [later], [first], 1.5),
   ];
 }
 
 /** A text search, as the app's search box sends it. */
-async function search(): Promise<Figure[]> {
+async function benchSearch(): Promise<Measurement[]> {
   const [large, small] = await measureSearches();
-  return [compared('a product search among 100,000 against 1,000', large, small, 3)];
+  return [compareTimes('a product search among 100,000 against 1,000', large, small, 3)];
 }
 
 /** Loading 20 products from a large store, compared with a small one. */
-async function pages(): Promise<Figure[]> {
+async function benchPageQueries(): Promise<Measurement[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   const shops = await Promise.all(
     [1000, 100_000].map(async (size) => {
       const documents = new Documents(new DatabaseSync(join(folder, `${size}.sqlite`)));
-      await fill(new LocalDb(documents), size);
+      await addProducts(new LocalDb(documents), size);
       return new LocalDb(documents);
     }),
   );
@@ -159,14 +160,19 @@ async function pages(): Promise<Figure[]> {
       }
     }
     figures.push(
-      compared(`20 of 100,000 products against 20 of 1,000: ${what}`, times[1]!, times[0]!, 1.2),
+      compareTimes(
+        `20 of 100,000 products against 20 of 1,000: ${what}`,
+        times[1]!,
+        times[0]!,
+        1.2,
+      ),
     );
   }
   rmSync(folder, { recursive: true });
   return figures;
 }
 
-async function fill(db: LocalDb, size: number): Promise<void> {
+async function addProducts(db: LocalDb, size: number): Promise<void> {
   for (let first = 0; first < size; first += 500) {
     await db.transaction(async (documents) => {
       for (let n = first; n < first + 500; n++) {
@@ -184,7 +190,7 @@ async function fill(db: LocalDb, size: number): Promise<void> {
 }
 
 /** The time until a page sees another client's change, compared with a call of an empty function. */
-async function live(): Promise<Figure[]> {
+async function benchLiveUpdates(): Promise<Measurement[]> {
   const store = new RunningStore();
   await store.start();
   const home = createServer((_, response) => response.end('<!doctype html>')).listen(
@@ -197,7 +203,7 @@ async function live(): Promise<Figure[]> {
     await page.addScriptTag({ content: await bundleForBrowser('pace.ts') });
     const times = await page.evaluate(`program.measureSpeed(${store.port}, 300)`);
     const { live: updates, call: calls } = times as Record<'live' | 'call', number[]>;
-    return [compared('a live update against an empty function', updates, calls, 3)];
+    return [compareTimes('a live update against an empty function', updates, calls, 3)];
   } finally {
     await browser.close();
     home.close();
@@ -206,7 +212,7 @@ async function live(): Promise<Figure[]> {
 }
 
 /** The commits per second of twenty clients together, compared with a single client. */
-async function commits(): Promise<Figure[]> {
+async function benchCommits(): Promise<Measurement[]> {
   const store = new RunningStore();
   await store.start();
   const documents = 'projects/corner-shop/databases/(default)/documents';
@@ -245,7 +251,7 @@ async function commits(): Promise<Figure[]> {
   }
 }
 
-for (const name of parseCommandWords(...Object.keys(SECTIONS))) {
+for (const name of parseArguments(...Object.keys(SECTIONS))) {
   for await (const { what, ratio, aim, note } of await SECTIONS[name]!()) {
     const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
     console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);

@@ -10,7 +10,7 @@ import { bundleIntoTwoFiles } from './two-files.ts';
 export const appFolder = 'dist/app/browser';
 
 /** This file exists if the app was built for a cloud project. */
-const forCloud = 'dist/app/cloud';
+const cloudBuildMarker = 'dist/app/cloud';
 
 /** Returns whether the build succeeded. */
 export async function build(
@@ -28,12 +28,12 @@ export async function build(
 export async function buildForCloud(firebase: object): Promise<boolean> {
   const values = ['--define', `CLOUD=${JSON.stringify(firebase)}`];
   if (!(await build(['--progress=false', ...values], 'ignore'))) return false;
-  await writeFile(forCloud, '');
+  await writeFile(cloudBuildMarker, '');
   return true;
 }
 
 /** The best compression takes several times as long, so only the files that every start loads get it. */
-const quality = (file: string) => ({
+const brotliOptionsFor = (file: string) => ({
   params: { [constants.BROTLI_PARAM_QUALITY]: /^(main|program)-/.test(file) ? 11 : 9 },
 });
 
@@ -45,16 +45,19 @@ async function compress(folder: string): Promise<void> {
     texts.map(async (text) => {
       const file = join(folder, text);
       const bytes = await readFile(file);
-      await writeFile(`${file}.br`, await promisify(brotliCompress)(bytes, quality(text)));
+      await writeFile(`${file}.br`, await promisify(brotliCompress)(bytes, brotliOptionsFor(text)));
       await writeFile(`${file}.gz`, await promisify(gzip)(bytes));
     }),
   );
 }
 
-function newest(path: string): number {
+function lastModifiedAt(path: string): number {
   const entry = statSync(path);
   if (!entry.isDirectory()) return entry.mtimeMs;
-  return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
+  return Math.max(
+    entry.mtimeMs,
+    ...readdirSync(path).map((name) => lastModifiedAt(join(path, name))),
+  );
 }
 
 /** Builds the app if the sources are newer than the last build, or if that was for the cloud. */
@@ -63,8 +66,8 @@ export async function buildIfOld(): Promise<void> {
   const done = join(appFolder, 'index.html');
   if (
     existsSync(done) &&
-    !existsSync(forCloud) &&
-    statSync(done).mtimeMs > Math.max(...sources.map(newest))
+    !existsSync(cloudBuildMarker) &&
+    statSync(done).mtimeMs > Math.max(...sources.map(lastModifiedAt))
   )
     return;
   console.log('Building the app (about 30 seconds)…');

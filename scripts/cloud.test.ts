@@ -17,7 +17,7 @@ import { encodeFields } from '../server/database/values.ts';
 import { ownerFunction } from '../server/hosts/firebase/owner.ts';
 import { TestHost } from '../server/hosts/local/test-host.ts';
 import { startTestServer } from '../server/protocol/test-server.ts';
-import { readServiceKeys } from '../server/services/keys.ts';
+import { createServiceKeyReader } from '../server/services/keys.ts';
 import { SearchEngines } from '../server/services/search.ts';
 import { buildForCloud } from './build.ts';
 import { toEnvFile } from './bundle.ts';
@@ -106,8 +106,8 @@ beforeEach(async () => {
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   hasLine = true;
   look = undefined;
-  const search = new SearchEngines(readServiceKeys(host.db), 'my-shop');
-  const files = { letPagesRead: async () => true };
+  const search = new SearchEngines(createServiceKeyReader(host.db), 'my-shop');
+  const files = { enableCors: async () => true };
   const owner = ownerFunction(() => Object.assign(host, { search, files }) as never);
   const port = await startTestServer(
     (request, response) => void owner(request as never, response as never),
@@ -188,9 +188,9 @@ test('opens the store, and asks no questions the next time', async () => {
   // The new store doesn't know its owner's account yet.
   await host.accounts.create({ uid: 'asha', phoneNo: '+919000000009' });
   await host.db.set('users/asha', { role: 'user' });
-  await host.settled();
+  await host.waitForTriggers();
   await host.db.update('users/asha', { role: 'user' });
-  vi.spyOn(host.gateways.razorpay, 'missing').mockResolvedValue(['keySecret']);
+  vi.spyOn(host.gateways.razorpay, 'findMissingKeys').mockResolvedValue(['keySecret']);
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
   expect(second.missing.at(-1)).toMatch(/pay by razorpay yet\. Fill in keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
@@ -199,7 +199,7 @@ test('opens the store, and asks no questions the next time', async () => {
 });
 
 test('an open store keeps its time zone until the owner changes it in the file', async () => {
-  host.place = 'Europe/Berlin';
+  host.testTimeZone = 'Europe/Berlin';
   await run({}, ['A', '+91 90000 00009', 'Berlin', 'Europe/Berlin']);
   expect(deployed()['TIME_ZONE']).toBe('Europe/Berlin');
   // As if the command ran on another machine.
@@ -207,10 +207,12 @@ test('an open store keeps its time zone until the owner changes it in the file',
   expect(await run({})).toMatchObject({ questions: 0 });
   expect(deployed()['TIME_ZONE']).toBe('Europe/Berlin');
   writeFileSync('.env.my-shop', 'TIME_ZONE=America/New_York');
-  host.place = 'America/New_York';
+  host.testTimeZone = 'America/New_York';
   await run({});
   expect(deployed()['TIME_ZONE']).toBe('America/New_York');
-  expect((await host.db.get('settings/store'))!.data['clock']).toMatchObject({ zone: host.place });
+  expect((await host.db.get('settings/store'))!.data['clock']).toMatchObject({
+    zone: host.testTimeZone,
+  });
   writeFileSync('.env.my-shop', 'TIME_ZONE=Berlin');
   await expect(run({})).rejects.toThrow('TIME_ZONE in .env.my-shop can\'t be "Berlin"');
 });

@@ -5,13 +5,13 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 
-const PROGRAM =
+const EMULATOR_JAR =
   '/usr/lib/google-cloud-sdk/platform/cloud-firestore-emulator/cloud-firestore-emulator.jar';
 
-export const hasFirestore = () =>
-  existsSync(PROGRAM) && spawnSync('java', ['-version']).status === 0;
+export const hasFirestoreEmulator = () =>
+  existsSync(EMULATOR_JAR) && spawnSync('java', ['-version']).status === 0;
 
-const MAIN = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
+const MAIN_CLASS = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
 
 /**
  * Creates a JAR file that starts the emulator, and returns its path. Firebase's tool needs a file that names its main class, and
@@ -19,7 +19,7 @@ const MAIN = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
  */
 export function createLauncher(folder: string): string {
   const [file, description] = [join(folder, 'firestore.jar'), join(folder, 'firestore.txt')];
-  writeFileSync(description, `Main-Class: ${MAIN}\nClass-Path: file://${PROGRAM}\n`);
+  writeFileSync(description, `Main-Class: ${MAIN_CLASS}\nClass-Path: file://${EMULATOR_JAR}\n`);
   spawnSync('jar', ['--create', '--file', file, '--manifest', description], { stdio: 'inherit' });
   return file;
 }
@@ -33,11 +33,17 @@ export async function findFreePort(): Promise<number> {
 }
 
 /** Turns off Java's slow optimizations, which only pay off after hours. The tests take minutes. */
-const OPTIONS = ['-XX:TieredStopAtLevel=1', '-XX:+UseSerialGC', '-cp', PROGRAM, MAIN];
+const JAVA_OPTIONS = [
+  '-XX:TieredStopAtLevel=1',
+  '-XX:+UseSerialGC',
+  '-cp',
+  EMULATOR_JAR,
+  MAIN_CLASS,
+];
 
 /** Starts the emulator, and waits until it accepts requests. */
-export async function startFirestore(port: number): Promise<ChildProcess> {
-  const started = spawn('java', [...OPTIONS, '--host=127.0.0.1', `--port=${port}`]);
+export async function startFirestoreEmulator(port: number): Promise<ChildProcess> {
+  const started = spawn('java', [...JAVA_OPTIONS, '--host=127.0.0.1', `--port=${port}`]);
   await new Promise<void>((resolve, reject) => {
     let said = '';
     const onOutput = (text: Buffer) => {

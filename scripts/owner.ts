@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { parsePhoneNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { OwnerError, expectKnown } from '../server/tool-error.ts';
+import { OwnerError, expectAllowedValues } from '../server/owner-error.ts';
 import type { OwnerAccess } from '../server/protocol/owner.ts';
 import { DatabaseInUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
 
@@ -26,18 +26,18 @@ export const OFFLINE_MESSAGE =
   "Google can't be reached: check this computer's internet connection.";
 
 /** Ends the script if one of the words isn't known. */
-export function exitOnUnknownWords(words: string[], known: string[]): void {
+export function exitOnUnknownArguments(words: string[], known: string[]): void {
   try {
-    expectKnown(words, known);
+    expectAllowedValues(words, known);
   } catch (error) {
     exitWithError(error);
   }
 }
 
 /** Returns the words after the command, which have to be known; all known words if there are none. */
-export function parseCommandWords(...known: string[]): string[] {
+export function parseArguments(...known: string[]): string[] {
   const words = process.argv.slice(2);
-  exitOnUnknownWords(words, known);
+  exitOnUnknownArguments(words, known);
   return words.length > 0 ? words : known;
 }
 
@@ -72,8 +72,9 @@ export const askForPhoneNumber = (ask: typeof askInTerminal): Promise<string> =>
   );
 
 /** Runs a command of the owner. If that isn't possible, ends the script with one sentence. */
-export const runOwnerCommand = <T>(...order: Parameters<typeof carryOut<T>>): Promise<T> =>
-  carryOut(...order).catch(exitWithError);
+export const runOwnerCommand = <T>(
+  ...order: Parameters<typeof executeOwnerCommand<T>>
+): Promise<T> => executeOwnerCommand(...order).catch(exitWithError);
 
 /** The file with the owner's key, to the local server or to a cloud project's. */
 const ownersFile = (project?: string) =>
@@ -92,7 +93,7 @@ export function readOwnerAccess(project?: string): OwnerAccess | undefined {
   return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as OwnerAccess) : undefined;
 }
 
-async function carryOut<T>(
+async function executeOwnerCommand<T>(
   name: 'backup' | 'reset' | 'role' | 'settings',
   order: object,
   directly: (host: LocalHost) => Promise<T>,
@@ -114,7 +115,7 @@ async function carryOut<T>(
     const port = process.env['PORT'] ?? '4300';
     const host = new LocalHost(sqlite, data, `http://localhost:${port}`);
     const result = await directly(host);
-    await host.background.settled();
+    await host.triggerQueue.waitUntilIdle();
     sqlite.close();
     return result;
   } catch (error) {

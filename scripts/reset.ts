@@ -1,11 +1,11 @@
 // `npm run reset`: replaces all data on this machine with the sample store.
-import { resetSampleStore } from '../server/hosts/local/reset.ts';
-import { askInTerminal, exitWithMessage, parseCommandWords, runOwnerCommand } from './owner.ts';
+import { resetToSampleStore } from '../server/hosts/local/reset.ts';
+import { askInTerminal, exitWithMessage, parseArguments, runOwnerCommand } from './owner.ts';
 
 const reset = (order: { name?: string }) =>
-  runOwnerCommand('reset', order, (host) => resetSampleStore(host, order));
+  runOwnerCommand('reset', order, (host) => resetToSampleStore(host, order));
 
-parseCommandWords();
+parseArguments();
 if (process.env['PROJECT']) exitWithMessage('Only the sample store on this computer can be reset.');
 const { ownName } = await reset({});
 if (ownName) {

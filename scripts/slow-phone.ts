@@ -5,59 +5,59 @@ import { once } from 'node:events';
 import { type Server, type Socket, connect, createServer } from 'node:net';
 import { chromium } from './chromium.mjs';
 
-const slowed = 4;
+const cpuSlowdown = 4;
 /** Round-trip time in milliseconds. */
 export const roundTripMs = 150;
 /** Bytes per millisecond: 1.6 Mbit/s. */
 export const bytesPerMs = 200;
-const packet = 4000;
+const packetSize = 4000;
 
 /** Forwards ports to others, as slowly as a phone's network. */
 export class SlowNetwork {
   /** How many bytes the phone has loaded. */
-  bytes = 0;
+  loadedBytes = 0;
   /** How many of the database's records the phone has loaded. */
-  records = 0;
+  loadedRecords = 0;
   private readonly servers: Server[] = [];
   private freeAt = 0;
 
   /** Forwards `count` consecutive ports: `port` to `to`, the next port to the one after `to`, and so on. */
   async open(port: number, to: number, count: number): Promise<void> {
     for (let n = 0; n < count; n++) {
-      const server = createServer((phone) => this.carry(phone, connect(to + n, '127.0.0.1')));
+      const server = createServer((phone) => this.forward(phone, connect(to + n, '127.0.0.1')));
       this.servers.push(server);
       await once(server.listen(port + n, '127.0.0.1'), 'listening');
     }
   }
 
   /** Waits until everything that was requested has arrived. Even a closed page keeps the network busy until then. */
-  async untilFree(): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, this.arrival(0)));
+  async waitUntilIdle(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, this.timeUntilArrival(0)));
   }
 
   close(): void {
     for (const server of this.servers) server.close();
   }
 
-  private carry(phone: Socket, store: Socket): void {
-    const [up, down] = [inOrder(), inOrder()];
+  private forward(phone: Socket, store: Socket): void {
+    const [up, down] = [createDelayedQueue(), createDelayedQueue()];
     phone.on('data', (data) => up(() => store.write(data)));
     phone.on('end', () => up(() => store.end()));
     store.on('data', (data) => {
-      this.bytes += data.length;
-      this.records += data.toString('latin1').split('"documentChange"').length - 1;
-      for (let at = 0; at < data.length; at += packet) {
-        const part = data.subarray(at, at + packet);
-        down(() => phone.write(part), this.arrival(part.length));
+      this.loadedBytes += data.length;
+      this.loadedRecords += data.toString('latin1').split('"documentChange"').length - 1;
+      for (let at = 0; at < data.length; at += packetSize) {
+        const part = data.subarray(at, at + packetSize);
+        down(() => phone.write(part), this.timeUntilArrival(part.length));
       }
     });
-    store.on('end', () => down(() => phone.end(), this.arrival(0)));
+    store.on('end', () => down(() => phone.end(), this.timeUntilArrival(0)));
     phone.on('error', () => store.destroy());
     store.on('error', () => phone.destroy());
   }
 
   /** Returns the milliseconds until data of this length arrives. All connections share the bandwidth. */
-  private arrival(length: number): number {
+  private timeUntilArrival(length: number): number {
     const now = performance.now();
     this.freeAt = Math.max(this.freeAt, now) + length / bytesPerMs;
     return this.freeAt - now + roundTripMs / 2;
@@ -67,7 +67,7 @@ export class SlowNetwork {
 /**
  * Returns a function that delays work and keeps its order. Timers that end within the same millisecond may overtake each other.
  */
-function inOrder() {
+function createDelayedQueue() {
   const waiting: (() => void)[] = [];
   return (work: () => void, delay = roundTripMs / 2) => {
     waiting.push(work);
@@ -77,8 +77,8 @@ function inOrder() {
 
 export class SlowPhone {
   private readonly browser: ChildProcess;
-  private tools?: WebSocket;
-  private asked = 0;
+  private devTools?: WebSocket;
+  private lastRequestId = 0;
 
   /** The browser stores its data in `folder`, so that another start can use it. */
   constructor(folder: string) {
@@ -99,7 +99,7 @@ export class SlowPhone {
 
   /** Opens the address in a new tab. The script `watch` runs before the page's own. */
   async open(address: string, watch: string): Promise<SlowTab> {
-    this.tools ??= await this.connected();
+    this.devTools ??= await this.connectToDevTools();
     const { targetId } = await this.send('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await this.send('Target.attachToTarget', { targetId, flatten: true });
     const send = (method: string, what: object) => this.send(method, what, sessionId as string);
@@ -109,12 +109,12 @@ export class SlowPhone {
       deviceScaleFactor: 3,
       mobile: true,
     });
-    await send('Emulation.setCPUThrottlingRate', { rate: slowed });
+    await send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
     await send('Page.enable', {});
     await send('Page.addScriptToEvaluateOnNewDocument', { source: watch });
     await send('Page.navigate', { url: address });
     return {
-      async until(expression) {
+      async waitFor(expression) {
         for (;;) {
           await new Promise((resolve) => setTimeout(resolve, 250));
           const { result } = await send('Runtime.evaluate', { expression, returnByValue: true });
@@ -129,12 +129,12 @@ export class SlowPhone {
   /** Asks the browser to end by itself. The program that was started may be a script, whose end doesn't end the browser. */
   async close(): Promise<void> {
     const isClosed = once(this.browser, 'exit');
-    this.tools ??= await this.connected();
+    this.devTools ??= await this.connectToDevTools();
     await this.send('Browser.close', {});
     await isClosed;
   }
 
-  private async connected(): Promise<WebSocket> {
+  private async connectToDevTools(): Promise<WebSocket> {
     let said = '';
     for await (const text of this.browser.stderr!.iterator({ destroyOnReturn: false })) {
       const [address] = /ws:\S+/.exec((said += text)) ?? [];
@@ -151,8 +151,8 @@ export class SlowPhone {
     params: object,
     sessionId?: string,
   ): Promise<Record<string, unknown>> {
-    const id = ++this.asked;
-    const tools = this.tools!;
+    const id = ++this.lastRequestId;
+    const tools = this.devTools!;
     return new Promise((resolve, reject) => {
       const onMessage = ({ data }: MessageEvent<string>) => {
         const reply = JSON.parse(data);
@@ -169,6 +169,6 @@ export class SlowPhone {
 
 export interface SlowTab {
   /** Waits until the expression is true, and returns its value. */
-  until(expression: string): Promise<unknown>;
+  waitFor(expression: string): Promise<unknown>;
   close(): Promise<unknown>;
 }

@@ -4,7 +4,7 @@ import { openTestStore } from './test-store.ts';
 it('publishes only what customers may know about an agent', async () => {
   const shop = await openTestStore();
   await shop.db.update('users/dev', { email: 'dev@example.com', dP: 'dev.png' });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await shop.db.query('agents')).toEqual([
     {
       id: 'dev',
@@ -19,7 +19,7 @@ it('shows the location of an agent to a customer only while the agent is on the 
   const position = () => shop.read('orders/o1/agent/position');
   const move = async (latitude: number) => {
     await shop.writeAs('dev', 'users/dev', { ...(await shop.read('users/dev')), latitude });
-    await shop.settled();
+    await shop.waitForTriggers();
     return position();
   };
   const ask = (name: string, more: object, uid = 'dev') =>

@@ -1,5 +1,5 @@
 // Messages that the server posts in a customer's chat.
-import { notificationText } from '../common/order-notice.ts';
+import { notificationText } from '../common/order-notification.ts';
 import type { OrderStatus } from '../common/order-status.ts';
 import { isManualTransfer } from '../common/payment.ts';
 import type { ChatRecord, MessageRecord } from '../common/records.ts';

@@ -1,15 +1,18 @@
 // Formats days in the store's time zone.
 import { timeOfDay, toLocalTime, weekdays } from '../common/clock.ts';
 
-const shown = (date: Date, zone: string) => new Date(toLocalTime(date, zone));
+const toLocalDate = (date: Date, zone: string) => new Date(toLocalTime(date, zone));
 
 /** Returns a day like `2026-03-05`. These strings sort by date. */
 export const isoDay = (date: Date, zone: string): string =>
-  shown(date, zone).toISOString().slice(0, 10);
+  toLocalDate(date, zone).toISOString().slice(0, 10);
 
 /** Returns a day like `Thu Mar 05 2026`, which is how the days of delivery slots are stored. */
 export function timeSlotDayId(date: Date, zone: string): string {
-  const [name, day, month, year] = shown(date, zone).toUTCString().replace(',', '').split(' ');
+  const [name, day, month, year] = toLocalDate(date, zone)
+    .toUTCString()
+    .replace(',', '')
+    .split(' ');
   return `${name} ${month} ${day} ${year}`;
 }
 
@@ -19,7 +22,7 @@ export function readableDay(date: Date, zone: string): string {
   return `${Number(day)} ${month} ${year}`;
 }
 
-const clock = new Intl.DateTimeFormat('en', {
+const timeFormatter = new Intl.DateTimeFormat('en', {
   hour: '2-digit',
   minute: '2-digit',
   hour12: true,
@@ -28,10 +31,10 @@ const clock = new Intl.DateTimeFormat('en', {
 
 /** Returns a time of day like `03:00 PM`, for people to read. `time` is in 12 or 24 hours. */
 export const readableTime = (time: string): string =>
-  clock.format(timeOfDay(time)).replace('\u202f', ' ');
+  timeFormatter.format(timeOfDay(time)).replace('\u202f', ' ');
 
 export const weekday = (date: Date, zone: string): string =>
-  weekdays[shown(date, zone).getUTCDay()]!;
+  weekdays[toLocalDate(date, zone).getUTCDay()]!;
 
 /** Returns noon (UTC) of a day that is written like "24-12-2026", or undefined for any other text. */
 export function parseDay(date: string): Date | undefined {

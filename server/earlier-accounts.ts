@@ -4,20 +4,20 @@ import { CallError } from './calls/function.ts';
 import type { Transaction } from './db.ts';
 import type { Account, Host } from './host.ts';
 
-const storedPath = (uid: string) => `earlierAccounts/${uid}`;
+const earlierAccountsPath = (uid: string) => `earlierAccounts/${uid}`;
 
 /**
  * Returns the paths of records that outlive an account, so that nobody gets the welcome credit twice. They contain only hashes of
  * the phone number and of the accounts that the person signs in with.
  */
-const welcomesOf = ({ phoneNo, identities }: Account): string[] =>
+const welcomeCreditPathsOf = ({ phoneNo, identities }: Account): string[] =>
   [phoneNo, ...identities.map(({ provider, subject }) => `${provider} ${subject}`)]
     .filter((known) => known !== undefined)
     .map((known) => `welcomes/${createHash('sha256').update(known).digest('hex')}`);
 
-async function readWelcomes(db: Pick<Transaction, 'get'>, account: Account): Promise<string[]> {
+async function findEarlierUids(db: Pick<Transaction, 'get'>, account: Account): Promise<string[]> {
   const welcomes = await Promise.all(
-    welcomesOf(account).map((path) => db.get<{ uid: string; later?: string[] }>(path)),
+    welcomeCreditPathsOf(account).map((path) => db.get<{ uid: string; later?: string[] }>(path)),
   );
   const known = welcomes.flatMap((one) => (one ? [one.data.uid, ...(one.data.later ?? [])] : []));
   return [...new Set(known)].filter((uid) => uid !== account.uid);
@@ -29,10 +29,10 @@ async function readWelcomes(db: Pick<Transaction, 'get'>, account: Account): Pro
  */
 export const rememberAccount = (host: Host, account: Account): Promise<string[]> =>
   host.db.transaction(async (documents) => {
-    const earlier = await readWelcomes(documents, account);
+    const earlier = await findEarlierUids(documents, account);
     const [uid, ...later] = [...earlier, account.uid];
-    for (const path of welcomesOf(account)) documents.set(path, { uid, later });
-    documents.set(storedPath(account.uid), { uids: earlier });
+    for (const path of welcomeCreditPathsOf(account)) documents.set(path, { uid, later });
+    documents.set(earlierAccountsPath(account.uid), { uids: earlier });
     return earlier;
   });
 
@@ -44,7 +44,7 @@ export const rememberAccount = (host: Host, account: Account): Promise<string[]>
 export async function ensureAccountRemembered(host: Host, uid: string): Promise<void> {
   const [account, stored] = await Promise.all([
     host.accounts.find(uid),
-    host.db.get(storedPath(uid)),
+    host.db.get(earlierAccountsPath(uid)),
   ]);
   if (!account) throw new CallError('unauthenticated', 'This account was deleted.');
   if (!stored) await rememberAccount(host, account);
@@ -54,11 +54,11 @@ export async function ensureAccountRemembered(host: Host, uid: string): Promise<
  * Returns the customer's account and the latest of those that they have deleted. Otherwise, they could sign up again to get around a
  * limit.
  */
-export async function findAccountsOf({ db, accounts }: Host, uid: string): Promise<string[]> {
-  const stored = await db.get<{ uids: string[] }>(storedPath(uid));
+export async function findUidsOfPerson({ db, accounts }: Host, uid: string): Promise<string[]> {
+  const stored = await db.get<{ uids: string[] }>(earlierAccountsPath(uid));
   // Customers can see prices before the server remembers their account.
   const account = stored ? undefined : await accounts.find(uid);
-  const earlier = stored?.data.uids ?? (account ? await readWelcomes(db, account) : []);
+  const earlier = stored?.data.uids ?? (account ? await findEarlierUids(db, account) : []);
   // A query accepts 30 values.
   return [uid, ...earlier.slice(-29)];
 }

@@ -11,42 +11,42 @@ const LONGEST_TURN = 20;
  * How many started tasks of one person may wait for their next turn before new ones have to wait. Each takes memory, and no phone
  * sends more requests at once.
  */
-const MAX_STARTED = 6;
+const MAX_STARTED_TASKS = 6;
 
 interface Work {
   person: string;
   isBegun: boolean;
   /** How many `withoutYielding` calls of this task are running. */
-  wholes: number;
+  noYieldDepth: number;
 }
 
-interface Person {
+interface PersonTurns {
   /** The time that this person has used, in milliseconds. */
   time: number;
   /** Tasks that wait for a turn: new ones, and those that have started. */
-  fresh: (() => void)[];
-  begun: (() => void)[];
+  newTasks: (() => void)[];
+  startedTasks: (() => void)[];
 }
 
-const works = new AsyncLocalStorage<Work>();
+const workStorage = new AsyncLocalStorage<Work>();
 /** The work of scripts, and of the server itself. */
-const ownWork: Work = { person: '', isBegun: true, wholes: 0 };
-const workNow = () => works.getStore() ?? ownWork;
+const serverWork: Work = { person: '', isBegun: true, noYieldDepth: 0 };
+const currentWork = () => workStorage.getStore() ?? serverWork;
 
 /** Everybody whose work is running or waiting. */
-const people = new Map<string, Person>();
+const turnsByPerson = new Map<string, PersonTurns>();
 /** The average time that these people have used. Newcomers start with it, so that they don't get all the next turns. */
-let level = 0;
+let averageTime = 0;
 /** The task whose turn it is, and when the turn began. */
-let atWork: Work | undefined;
-let since = 0;
+let runningWork: Work | undefined;
+let turnStartedAt = 0;
 let isBusy = false;
 
 /** Returns the person for whom the server is working, or "" for its own work. */
-export const currentPerson = (): string => workNow().person;
+export const currentPerson = (): string => currentWork().person;
 
 export const runOnBehalfOf = <T>(person: string, work: () => T | Promise<T>): Promise<T> =>
-  works.run({ person, isBegun: false, wholes: 0 }, async () => {
+  workStorage.run({ person, isBegun: false, noYieldDepth: 0 }, async () => {
     await yieldToOthers();
     return work();
   });
@@ -55,59 +55,65 @@ export const runOnBehalfOf = <T>(person: string, work: () => T | Promise<T>): Pr
  * Ends the turn if its time is up. Long work awaits this regularly; mostly it returns undefined, and the work goes on at once.
  */
 export function yieldToOthers(): Promise<void> | undefined {
-  const work = workNow();
-  const hasTime = work === atWork && performance.now() - since < LONGEST_TURN;
-  if (hasTime || work.wholes > 0) return undefined;
+  const work = currentWork();
+  const hasTime = work === runningWork && performance.now() - turnStartedAt < LONGEST_TURN;
+  if (hasTime || work.noYieldDepth > 0) return undefined;
   return new Promise((goOn) => {
-    const own = people.get(work.person) ?? { time: level, fresh: [], begun: [] };
-    people.set(work.person, own);
-    own[work.isBegun ? 'begun' : 'fresh'].push(() => {
+    const own = turnsByPerson.get(work.person) ?? {
+      time: averageTime,
+      newTasks: [],
+      startedTasks: [],
+    };
+    turnsByPerson.set(work.person, own);
+    own[work.isBegun ? 'startedTasks' : 'newTasks'].push(() => {
       work.isBegun = true;
-      atWork = work;
-      since = performance.now();
+      runningWork = work;
+      turnStartedAt = performance.now();
       goOn();
     });
-    if (!isBusy) next();
+    if (!isBusy) startNextTurn();
   });
 }
 
 /** Runs `work` without letting other requests in between. */
 export async function withoutYielding<T>(work: () => Promise<T>): Promise<T> {
-  const now = workNow();
-  now.wholes++;
+  const now = currentWork();
+  now.noYieldDepth++;
   try {
     return await work();
   } finally {
-    now.wholes--;
+    now.noYieldDepth--;
   }
 }
 
-function next(): void {
-  let first: Person | undefined;
-  for (const one of people.values()) if (!first || one.time < first.time) first = one;
+function startNextTurn(): void {
+  let first: PersonTurns | undefined;
+  for (const one of turnsByPerson.values()) if (!first || one.time < first.time) first = one;
   isBusy = first !== undefined;
   if (!first) return;
-  const { fresh, begun } = first;
-  const goOn = (begun.length < MAX_STARTED && fresh.shift()) || begun.shift();
+  const { newTasks, startedTasks } = first;
+  const goOn =
+    (startedTasks.length < MAX_STARTED_TASKS && newTasks.shift()) || startedTasks.shift();
   goOn!();
-  // `end` runs when the work is done, or waits for something.
-  setImmediate(end, first);
+  // `endTurn` runs when the work is done, or waits for something.
+  setImmediate(endTurn, first);
 }
 
-function end(served: Person): void {
-  const time = performance.now() - since;
+function endTurn(served: PersonTurns): void {
+  const time = performance.now() - turnStartedAt;
   served.time += time;
-  level += time / people.size;
-  if (served.fresh.length + served.begun.length === 0) people.delete(atWork!.person);
-  atWork = undefined;
-  letOthersArrive(time);
+  averageTime += time / turnsByPerson.size;
+  if (served.newTasks.length + served.startedTasks.length === 0)
+    turnsByPerson.delete(runningWork!.person);
+  runningWork = undefined;
+  letRequestsArrive(time);
 }
 
 /**
  * Lets new requests arrive before the next turn. Each round of the event loop accepts only one, so there is a round for each
  * millisecond of work.
  */
-function letOthersArrive(rounds: number): void {
-  if (rounds < 1) next();
-  else setImmediate(letOthersArrive, rounds - 1);
+function letRequestsArrive(rounds: number): void {
+  if (rounds < 1) startNextTurn();
+  else setImmediate(letRequestsArrive, rounds - 1);
 }

@@ -36,7 +36,7 @@ beforeEach(async () => {
     'settings/environment': { currencyCode: 'INR', scrollLimit: '20' },
   };
   for (const [path, data] of Object.entries(records)) await shop.db.set(path, data);
-  await shop.settled();
+  await shop.waitForTriggers();
 });
 
 const text = async () => (await shop.read<{ text: string }>(homeRecordPath))!.text;
@@ -79,16 +79,16 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   // Changes are told apart by their time in milliseconds.
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.set(path, fields, { merge: true });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await text()).toContain(shown);
 });
 
 it("leaves out only records that are too large, and doesn't read them again after other changes", async () => {
   await shop.db.set('products/lamp', { description: 'Bright. '.repeat(30_000) }, { merge: true });
-  await shop.settled();
+  await shop.waitForTriggers();
   const asked = vi.spyOn(shop.db, 'query');
   await shop.db.set('categories/drinks', { name: 'Juices' });
-  await shop.settled();
+  await shop.waitForTriggers();
   const { homeRecords, homeChanges } = await home();
   expect(Object.keys(homeRecords)).toEqual([
     'features/promoPopup',
@@ -108,15 +108,15 @@ it('updates the copy once after a whole list was sorted, and not after changes o
   await shop.db.transaction(async (documents) => {
     for (let n = 0; n < 300; n++) documents.set(`categories/c${n}`, { sortedAt: new Date() });
   });
-  await shop.settled();
+  await shop.waitForTriggers();
   const times = made.mock.calls.length;
   // One transaction for the list, and one for the home page. The Firestore emulator reports the records one by one, so there it
   // takes more.
-  expect(times).toBeLessThanOrEqual(TestStore.documentsElsewhere ? 20 : 2);
+  expect(times).toBeLessThanOrEqual(TestStore.createEmulatedDb ? 20 : 2);
   // A change is noted until the noted time is later than the time of the writes, so it takes several notes.
   expect(noted.mock.calls.length).toBeLessThan(100);
   await shop.db.set('widgets/elsewhere', { description: 'Of another page' });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(made).toHaveBeenCalledTimes(times);
 });
 
@@ -126,7 +126,7 @@ it('keeps the newer copy if an earlier update finishes later', async () => {
   );
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.set('categories/drinks', { name: 'Juices' });
-  await shop.settled();
+  await shop.waitForTriggers();
   const newer = await text();
   const asBefore = { [changesPath]: changes, 'categories/drinks': drinks } as Record<string, Doc>;
   const get = async (path: string) => asBefore[path] ?? shop.db.get(path);

@@ -13,7 +13,7 @@ export interface Host {
   search: Search;
   now(): Date;
   /** The store's time zone. Days and opening hours are in this zone. */
-  zone: string;
+  timeZone: string;
   /** The app's URL, without a slash at the end. Links start with it. */
   publicAddress: string;
   /** Logs errors that nobody else is told about. */
@@ -28,7 +28,7 @@ export interface Files {
   /** Stores the file and returns its download URL. */
   write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
   /** Returns the file's download URL, the same that clients get. */
-  address(path: string): Promise<string | undefined>;
+  getDownloadUrl(path: string): Promise<string | undefined>;
   /** Whether this is the URL of a picture in the store's own file storage, and not too long. Clients may send any value. */
   isOwnPicture(address: unknown): boolean;
   delete(path: string): Promise<void>;
@@ -74,7 +74,7 @@ export interface GatewayPayment {
 
 export interface Gateway {
   /** Returns the names of the keys that the owner still has to enter before this gateway can take money. */
-  missing(): Promise<string[]>;
+  findMissingKeys(): Promise<string[]>;
   /** Opens an order at the gateway. The customer pays it on the returned `page`, or in a checkout that takes the `token`. */
   createOrder(order: {
     amount: number;
@@ -111,7 +111,7 @@ export interface GeocodingReply {
 
 export interface Geocoder {
   find(address: string): Promise<GeocodingReply>;
-  name(position: Position): Promise<GeocodingReply>;
+  findAddressAt(position: Position): Promise<GeocodingReply>;
   /** Returns the distance by road, in kilometres. */
   distance(from: Position, to: Position): Promise<number>;
 }

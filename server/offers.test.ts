@@ -4,13 +4,13 @@ import { beforeEach, expect, it } from 'vitest';
 import {
   type BookingAction,
   type BookingState,
-  amountOutsideApp,
+  cashOrTransferAmount,
   checkBookingStep,
 } from '../common/booking.ts';
 import { orderStatuses } from '../common/order-status.ts';
 import { checkOrderStep, type OrderAction } from '../common/order-steps.ts';
 import { cashDue } from '../common/amount-due.ts';
-import { checkVendorStep, vendorProgress } from '../common/vendor-step.ts';
+import { checkVendorStep, vendorProgressSteps } from '../common/vendor-step.ts';
 import type { Order, User } from './records.ts';
 import { openTestStore, TEA, type TestStore } from './test-store.ts';
 
@@ -142,14 +142,14 @@ it('accepts exactly the steps that the screens offer to a vendor', async () => {
   const placed = (await shop.read<Order>('orders/o1'))!;
   const differ: string[] = [];
   for (const status of orderStatuses)
-    for (const progress of vendorProgress)
+    for (const progress of vendorProgressSteps)
       for (const userId of ['meera', 'vikram']) {
         const seen = { id: 'vikram', status: progress, unavailableQty: 0 };
         const products = [{ ...placed.products[0]!, vendorStatus: seen }];
         const vendors = [{ id: 'vikram', status: 'notSet', vendor: {} }];
         const order = { ...placed, products, vendors, vendorIds: ['vikram'], status, userId };
         for (const uid of ['vikram', 'farm'])
-          for (const step of vendorProgress) {
+          for (const step of vendorProgressSteps) {
             await shop.db.set('orders/o1', order);
             const lines = [{ index: 0, quantity: 3, seen, missing: 0 }];
             const offered = checkVendorStep({ uid, role: 'vendor' }, order, step);
@@ -178,7 +178,7 @@ const bookingTasks: Record<BookingAction, (booking: BookingState) => Ask> = {
   completed: (booking) => lead('completed', booking),
   rejected: (booking) => lead('rejected', booking),
   move: () => ['bookings-changeBookingSlot', { id: 'b1', schedule: { slot: {} } }],
-  noteCash: (booking) => noteBooking({ hasCome: true, amount: amountOutsideApp(booking) }),
+  noteCash: (booking) => noteBooking({ hasCome: true, amount: cashOrTransferAmount(booking) }),
   noteTransfer: () => noteBooking({ hasCome: true }),
   noteMissing: () => noteBooking({ hasCome: false }),
 };

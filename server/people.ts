@@ -1,5 +1,5 @@
 // Sends push notifications, and runs functions for every customer.
-import { type Doc, listRemoval } from './db.ts';
+import { type Doc, arrayRemove } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
@@ -25,7 +25,7 @@ async function send(
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
   const gone = await host.push.send(tokens, { title, body, data });
-  if (gone.length > 0) await host.db.update(path, { deviceTokens: listRemoval(...gone) });
+  if (gone.length > 0) await host.db.update(path, { deviceTokens: arrayRemove(...gone) });
 }
 
 /** Notifies the administrators, and the managers who may open `page`. */
@@ -64,7 +64,7 @@ export async function forEveryCustomer(
   const { reached, isDone } = (after?.data ?? {}) as Progress;
   const isNext = !before || before.data['reached'] !== written?.data['reached'];
   if (!after || isDone || !isNext) return;
-  const users = await host.db.query<User>('users', { behind: reached, limit: atOnce });
+  const users = await host.db.query<User>('users', { startAfter: reached, limit: atOnce });
   // Include users without a role, because new customers have none yet.
   await forEachLoggingErrors(
     users.filter(({ data: { role = 'user' } }) => role === 'user'),

@@ -15,7 +15,7 @@ it("refunds open bookings when their customer's data are deleted", async () => {
   const begun = { id: 'begun', seen: 'accepted', status: 'claimed' };
   await shop.call('bookings-setBookingStatus', begun, 'anita');
   await shop.writeAs('anita', 'block/meera', { deleteData: true });
-  await shop.settled();
+  await shop.waitForTriggers();
   const payment = { completed: true, returned: 500 };
   expect(await shop.read('bookings/open')).toMatchObject({ status: 'rejected', payment });
   expect(await shop.read('bookings/begun')).toMatchObject({ status: 'claimed' });
@@ -42,10 +42,10 @@ it('after an account is deleted, only orders and parcels on their way name the c
     'serviceRequests/knives/images/1.png',
   ];
   for (const path of own) await host.files.write(path, Buffer.from('Meera'), 'text/plain');
-  await host.settled();
+  await host.waitForTriggers();
 
   await host.writeAs('meera', 'block/meera', { deleteData: true });
-  await host.settled();
+  await host.waitForTriggers();
   const documents = host.sqlite.prepare('SELECT path, data FROM documents').all() as unknown as {
     path: string;
     data: string;

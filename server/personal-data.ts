@@ -5,7 +5,7 @@ import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
 /** The fields of other records that the accounts need. All others are deleted, including any that are added in the future. */
-const ACCOUNT = [
+const ACCOUNT_FIELDS = [
   'createdAt',
   'lastAccessAt',
   'loginMode',
@@ -14,7 +14,7 @@ const ACCOUNT = [
   'setFromUI',
   'wallet',
 ];
-const BOOKING = [
+const BOOKING_FIELDS = [
   'bookingId',
   'createdAt',
   'creditNote',
@@ -33,7 +33,7 @@ const BOOKING = [
   'user.id',
   'vendor',
 ];
-const PARCEL = [
+const PARCEL_FIELDS = [
   'cancelData',
   'createdAt',
   'delivery',
@@ -47,7 +47,7 @@ const PARCEL = [
 ];
 
 /** Empty values for the fields that the app expects in every account. */
-const NOBODY = {
+const EMPTY_ACCOUNT = {
   name: '',
   lowercaseName: '',
   email: '',
@@ -62,7 +62,7 @@ const NOBODY = {
 };
 
 /** Records that the accounts don't need: their collection, the field with the customer's uid, and the folder of their files. */
-const OTHERS: [collection: string, owner: string, files?: string][] = [
+const DELETED_COLLECTIONS: [collection: string, owner: string, files?: string][] = [
   ['appointments', 'user.id'],
   ['feedbacks', 'userId', 'feedbacks'],
   ['forms', 'userId'],
@@ -95,19 +95,19 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   }
   for (const kind of ['chats', 'priceRequests', 'userMetaData']) await db.delete(`${kind}/${uid}`);
   for (const folder of ['chats', 'forms', 'profile']) await deleteFiles(host, `${folder}/${uid}/`);
-  for (const [collection, owner, files] of OTHERS) {
+  for (const [collection, owner, files] of DELETED_COLLECTIONS) {
     for (const { id, path } of await db.query(collection, { where: [[owner, '==', uid]] })) {
       if (files) await deleteFiles(host, `${files}/${id}/`);
       await db.delete(path);
     }
   }
-  for (const { path } of bookings) await keepOnly(db, path, BOOKING);
+  for (const { path } of bookings) await keepOnly(db, path, BOOKING_FIELDS);
   for (const { path, data } of await db.query(PARCELS, { where: [['user.id', '==', uid]] })) {
     // Keep the addresses of a parcel that is still on its way.
     const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
-    if (isOver) await keepOnly(db, path, PARCEL, { drop: {} });
+    if (isOver) await keepOnly(db, path, PARCEL_FIELDS, { drop: {} });
   }
-  await keepOnly(db, user, ACCOUNT, { ...NOBODY, ...(role && { role }) });
+  await keepOnly(db, user, ACCOUNT_FIELDS, { ...EMPTY_ACCOUNT, ...(role && { role }) });
 }
 
 async function deleteFiles({ files }: Host, prefix: string): Promise<void> {

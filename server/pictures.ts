@@ -13,7 +13,7 @@ sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp'].map((kind) => `VipsForeignLoa
  * Longest download URL of a picture, in characters. It is limited because records store three URLs for each picture. Those of the
  * app's own uploads have about 200 characters.
  */
-const LONGEST_ADDRESS = 1000;
+const MAX_URL_LENGTH = 1000;
 /** The largest picture, in pixels. Clients send pictures of 2 million pixels. */
 const MAX_PIXELS = 25_000_000;
 const MAX_SECONDS = 10;
@@ -27,7 +27,7 @@ const MAX_PASSES = 100;
  */
 export async function deleteIfHarmful(host: Host, path: string): Promise<void> {
   const file = await host.files.read(path);
-  if (!file || isDrawing(file)) return;
+  if (!file || isSvg(file)) return;
   try {
     // Reads only the file's header.
     const { format } = await sharp(file.bytes, { limitInputPixels: MAX_PIXELS }).metadata();
@@ -49,8 +49,8 @@ function hasTooManyPasses(jpeg: Uint8Array): boolean {
   return false;
 }
 
-const WIDTHS = { mob: 1000, thumb: 400 };
-type Size = keyof typeof WIDTHS;
+const COPY_WIDTHS = { mob: 1000, thumb: 400 };
+type Size = keyof typeof COPY_WIDTHS;
 
 const copyPath = (path: string, size: Size) => path.replace(/\.[^./]*$/, '') + `_${size}.jpg`;
 
@@ -60,18 +60,19 @@ export const isPictureCopy = (path: string): boolean => /_(mob|thumb)\.jpg$/.tes
 const oneByOne = createQueue();
 
 /** Stores the copies and returns their URLs, or undefined if the file isn't a picture. An SVG needs no copies. */
-export const makeCopies = (host: Host, path: string) => oneByOne(() => copiesOf(host, path));
+export const createPictureCopies = (host: Host, path: string) =>
+  oneByOne(() => storeCopies(host, path));
 
-async function copiesOf(host: Host, path: string): Promise<Required<Picture> | undefined> {
+async function storeCopies(host: Host, path: string): Promise<Required<Picture> | undefined> {
   const file = await host.files.read(path);
-  const url = await host.files.address(path);
-  if (!file || !url || url.length > LONGEST_ADDRESS) return undefined;
-  if (isDrawing(file)) return { url, mob: url, thumb: url };
+  const url = await host.files.getDownloadUrl(path);
+  if (!file || !url || url.length > MAX_URL_LENGTH) return undefined;
+  if (isSvg(file)) return { url, mob: url, thumb: url };
   const copy = async (size: Size) => {
     const resized = await sharp(file.bytes, { limitInputPixels: MAX_PIXELS })
       .timeout({ seconds: MAX_SECONDS })
       .autoOrient()
-      .resize({ width: WIDTHS[size], withoutEnlargement: true })
+      .resize({ width: COPY_WIDTHS[size], withoutEnlargement: true })
       .flatten({ background: 'white' })
       .jpeg({ quality: 80, mozjpeg: true })
       .toBuffer();
@@ -85,7 +86,7 @@ async function copiesOf(host: Host, path: string): Promise<Required<Picture> | u
   }
 }
 
-const isDrawing = ({ contentType }: { contentType: string }) => contentType.startsWith('image/svg');
+const isSvg = ({ contentType }: { contentType: string }) => contentType.startsWith('image/svg');
 
 /** Returns the picture with the URLs of its copies, or undefined if there are none yet or the picture is stored elsewhere. */
 export async function findPictureWithCopies(
@@ -95,12 +96,12 @@ export async function findPictureWithCopies(
   const path = pathOf(picture.url);
   if (!path) return undefined;
   const [mob, thumb] = await Promise.all([
-    host.files.address(copyPath(path, 'mob')),
-    host.files.address(copyPath(path, 'thumb')),
+    host.files.getDownloadUrl(copyPath(path, 'mob')),
+    host.files.getDownloadUrl(copyPath(path, 'thumb')),
   ]);
   if (mob && thumb) return { ...picture, mob, thumb };
   const file = await host.files.read(path);
-  return file && isDrawing(file) ? { ...picture, mob: picture.url, thumb: picture.url } : undefined;
+  return file && isSvg(file) ? { ...picture, mob: picture.url, thumb: picture.url } : undefined;
 }
 
 /** Returns the file's path, which follows `/o/` in its download URL. */

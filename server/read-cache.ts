@@ -4,7 +4,7 @@ import type { Host } from './host.ts';
 type Get = Db['get'];
 
 /** Reads each document only once, until `forget` is called. */
-function once(get: Get): { get: Get; forget: () => void } {
+function cacheReads(get: Get): { get: Get; forget: () => void } {
   const known = new Map<string, Promise<Doc<never> | undefined>>();
   return {
     get(path: string) {
@@ -22,7 +22,7 @@ function once(get: Get): { get: Get; forget: () => void } {
  */
 export function withReadCache(host: Host): Host {
   const { db } = host;
-  const { get, forget } = once(db.get.bind(db));
+  const { get, forget } = cacheReads(db.get.bind(db));
   const thenForget = <T>(done: Promise<T>): Promise<T> => done.finally(forget);
   const shared: Pick<Db, 'get' | 'set' | 'update' | 'delete' | 'transaction'> = {
     get,
@@ -33,7 +33,7 @@ export function withReadCache(host: Host): Host {
       thenForget(
         db.transaction((documents) => {
           forget();
-          const { get: getHere } = once(documents.get.bind(documents));
+          const { get: getHere } = cacheReads(documents.get.bind(documents));
           return work(Object.assign(Object.create(documents) as Transaction, { get: getHere }));
         }, busyPaths),
       ),

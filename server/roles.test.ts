@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { TestHost } from './hosts/local/test-host.ts';
 import { createMissingRecords } from './owner.ts';
-import { createInitialRecords } from './seed/first.ts';
+import { createInitialRecords } from './seed/initial-records.ts';
 import { Calendar } from './seed/sample.ts';
 import { giveRole } from './roles.ts';
 
@@ -37,10 +37,10 @@ test('gives a blocked vendor the work back, with all categories and brands', asy
   await host.db.update(record, { displayName: 'Pantry', categories: [], brands: [] });
   await host.db.update('users/vikram', { active: false });
   await host.db.set('block/vikram', { deleteData: false });
-  await host.settled();
+  await host.waitForTriggers();
   expect((await host.db.get(record))!.data).toMatchObject({ active: false });
   await giveRole(host, vendor);
-  await host.settled();
+  await host.waitForTriggers();
   const { data } = (await host.db.get(record))!;
   expect(data).toMatchObject({ displayName: 'Pantry', active: true });
   expect(Object.keys(data)).not.toContain('categories');
@@ -53,7 +53,7 @@ test('gives a blocked vendor the work back, with all categories and brands', asy
 test("makes the user who verifies the owner's number administrator, and keeps existing records", async () => {
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
-  const calendar = new Calendar(host.now(), host.zone);
+  const calendar = new Calendar(host.now(), host.timeZone);
   await createMissingRecords(
     host,
     await createInitialRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }),
@@ -65,7 +65,7 @@ test("makes the user who verifies the owner's number administrator, and keeps ex
   for (const uid of ['impostor', 'olga']) {
     await host.db.set(`users/${uid}`, { phoneNo: '+919000000009', role: 'user' });
   }
-  await host.settled();
+  await host.waitForTriggers();
   const admins = await host.db.query('users', { where: [['role', '==', 'admin']] });
   expect(admins.map(({ id }) => id)).toEqual(['olga']);
 });

@@ -5,15 +5,15 @@ export type SearchRecord = Fields & { objectID: string };
 /** The regions of every category, subcategory and brand, by its ID. */
 export type CatalogueRegions = Map<string, string[]>;
 
-interface Place {
+interface RecordWithRegions {
   regionId?: string[];
 }
 
 /** Reads the regions of all categories and brands. A subcategory has those of its category. */
 export async function readCatalogueRegions(db: Db): Promise<CatalogueRegions> {
   const [categories, brands] = await Promise.all([
-    db.query<Place>('categories'),
-    db.query<Place>('brands'),
+    db.query<RecordWithRegions>('categories'),
+    db.query<RecordWithRegions>('brands'),
   ]);
   const regions: CatalogueRegions = new Map(
     [...categories, ...brands].map(({ id, data }) => [id, data.regionId ?? []]),
@@ -31,11 +31,11 @@ export async function readCatalogueRegions(db: Db): Promise<CatalogueRegions> {
 /** Reads the regions of one product's categories and brands, if possible without reading all others. */
 export async function readProductRegions(
   db: Db,
-  { categories = [], brands = [] }: Belongings,
+  { categories = [], brands = [] }: CategoriesAndBrands,
 ): Promise<CatalogueRegions> {
   const regions: CatalogueRegions = new Map();
   const read = async (path: string) => {
-    const place = await db.get<Place>(path);
+    const place = await db.get<RecordWithRegions>(path);
     if (place) regions.set(place.id, place.data.regionId ?? []);
   };
   await Promise.all([
@@ -55,7 +55,7 @@ export async function readProductRegions(
   return regions;
 }
 
-interface Belongings {
+interface CategoriesAndBrands {
   categories?: string[];
   brands?: string[];
 }
@@ -111,7 +111,7 @@ export const readOptions = async (db: Db, { path, data }: Doc): Promise<Doc[]> =
   (data['options'] as unknown[] | undefined)?.length ? db.query(`${path}/options`) : [];
 
 /** Converts lists of objects to JSON text, as Typesense needs it. */
-export const flattenLists = (record: SearchRecord): SearchRecord & { id: string } =>
+export const stringifyLists = (record: SearchRecord): SearchRecord & { id: string } =>
   Object.fromEntries(
     Object.entries(record).map(([name, value]) => [
       name,

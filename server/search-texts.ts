@@ -13,7 +13,7 @@ export async function updateSearchTexts({ db }: Host, { path, data }: Doc<User>)
 }
 
 /** How many accounts are updated at a time. */
-const AT_ONCE = 500;
+const BATCH_SIZE = 500;
 
 /** Adds the search texts to accounts from earlier versions. Does this only once, and continues where it was interrupted. */
 export async function addSearchTexts(host: Host): Promise<void> {
@@ -23,10 +23,10 @@ export async function addSearchTexts(host: Host): Promise<void> {
     path,
   );
   while (!isDone) {
-    const users = await host.db.query<User>('users', { behind: reached, limit: AT_ONCE });
+    const users = await host.db.query<User>('users', { startAfter: reached, limit: BATCH_SIZE });
     await Promise.all(users.map((user) => updateSearchTexts(host, user)));
     reached = users.at(-1)?.id;
-    isDone = users.length < AT_ONCE;
+    isDone = users.length < BATCH_SIZE;
     await host.db.set(path, isDone ? { isDone } : { reached });
   }
 }

@@ -60,13 +60,13 @@ export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): Su
 
 /**
  * Returns the terms of an order line, or undefined if they are invalid or the store doesn't offer them. If the staff create the
- * order (`isServed`), any valid terms are accepted.
+ * order (`isServedByStaff`), any valid terms are accepted.
  */
 export async function parseSubscriptionTerms(
   host: Host,
   line: Pick<Line, 'quantity' | 'subData'>,
   product: Product,
-  { isServed }: { isServed?: boolean },
+  { isServedByStaff }: { isServedByStaff?: boolean },
 ): Promise<SubscriptionTerms | undefined> {
   const terms = subscriptionTermsOf(line);
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths } = terms;
@@ -77,16 +77,16 @@ export async function parseSubscriptionTerms(
     (type === 'daily' || totalDeliveries === days.length * totalWeeks + dates.length * totalMonths);
   if (!isWhole) return undefined;
   const isSold =
-    isServed || isSubscriptionOffered(await readSubscriptionSettings(host), product, terms);
+    isServedByStaff || isSubscriptionOffered(await readSubscriptionSettings(host), product, terms);
   if (!isSold) return undefined;
   // Refuse terms with deliveries after the longest subscription, because those would never come. Count the days in local time:
   // converting each to a `Date` would take seconds for an order with many subscriptions.
-  const noons = noonsOf(terms, host.now(), host.zone, await readDeliveryWeekdays(host));
+  const noons = deliveryNoonsOf(terms, host.now(), host.timeZone, await readDeliveryWeekdays(host));
   return noons.length === totalDeliveries ? terms : undefined;
 }
 
 /** The longest subscription, in days. */
-const LONGEST = 5 * 366;
+const MAX_DAYS = 5 * 366;
 
 /** Returns the weekdays on which the store delivers. */
 export const readDeliveryWeekdays = async (host: Host): Promise<string[]> =>
@@ -96,7 +96,7 @@ export const readDeliveryWeekdays = async (host: Host): Promise<string[]> =>
  * Returns the delivery days from tomorrow on, as many as were bought, each as noon in local time. A delivery that falls on a
  * weekday without deliveries moves to the next day with deliveries.
  */
-function noonsOf(
+function deliveryNoonsOf(
   { type, totalDeliveries, deliveryDays, deliveryDates }: SubscriptionTerms,
   from: Date,
   zone: string,
@@ -110,7 +110,7 @@ function noonsOf(
   };
   const noons: number[] = [];
   let due = 0;
-  for (let ahead = 1; ahead <= LONGEST && noons.length < totalDeliveries; ahead++) {
+  for (let ahead = 1; ahead <= MAX_DAYS && noons.length < totalDeliveries; ahead++) {
     const day = new Date(noon + ahead * dayInMs);
     if (isWanted(day)) due++;
     if (due === 0 || !served.includes(weekdays[day.getUTCDay()]!)) continue;
@@ -125,7 +125,7 @@ export const deliveryDatesOf = (
   from: Date,
   zone: string,
   served: string[],
-): Date[] => noonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
+): Date[] => deliveryNoonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
 
 /** Returns the add-ons of one delivery, given those of all deliveries. */
 const addOnsOfOneDelivery = (
@@ -141,7 +141,10 @@ const addOnsOfOneDelivery = (
   ),
 });
 
-interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress' | 'payment'> {
+interface SubscriptionPurchase extends Pick<
+  Subscription,
+  'user' | 'address' | 'billingAddress' | 'payment'
+> {
   /** The price of all deliveries together, after the order's discounts. */
   price: number;
   /** How many deliveries the store can supply, if fewer than the order line says. */
@@ -152,9 +155,9 @@ interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress
 
 /** Creates the record of a subscription that begins now. */
 export function createSubscription(
-  host: Pick<Host, 'now' | 'zone'>,
+  host: Pick<Host, 'now' | 'timeZone'>,
   line: Line,
-  { price, deliveries, served, user, address, billingAddress, payment }: Bought,
+  { price, deliveries, served, user, address, billingAddress, payment }: SubscriptionPurchase,
 ): Subscription {
   const terms = subscriptionTermsOf(line);
   const { productId: id, parentProductId, pack, name = '', color, gst, vendorId, addOns } = line;
@@ -184,6 +187,6 @@ export function createSubscription(
     userName: user.name ?? '',
     payment,
     orderCreated: 0,
-    ordersAt: deliveryDatesOf(plan, host.now(), host.zone, served),
+    ordersAt: deliveryDatesOf(plan, host.now(), host.timeZone, served),
   };
 }

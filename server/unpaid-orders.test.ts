@@ -52,7 +52,7 @@ async function wait(minutes: number): Promise<void> {
   // In the cloud, two of these jobs may run at once.
   const jobs = [releaseUnpaidOrders, cancelUnpaidOrders, deleteUnpaidSubscriptions];
   await Promise.all([...jobs, ...jobs].map((job) => job(shop)));
-  await shop.settled();
+  await shop.waitForTriggers();
 }
 
 /** Returns the stock of tea, the uses of the coupon, and the orders in the morning. */
@@ -75,7 +75,7 @@ const prepare = async (id = 'o1', more: object = {}) => {
 /** Notes a failed payment, as the customer's phone does. */
 async function noteFailure(id = 'o1'): Promise<void> {
   await shop.db.update(`orders/${id}`, { 'payment.status': 'failed' });
-  await shop.settled();
+  await shop.waitForTriggers();
 }
 
 const payByTransfer = (id: string) => {
@@ -100,7 +100,7 @@ it.each(Object.entries(ways))(
     expect(await order()).not.toHaveProperty('deliveryAgentId');
     expect(await order()).not.toHaveProperty('vendorIds');
     await confirm();
-    await shop.settled();
+    await shop.waitForTriggers();
     expect(await order()).toMatchObject({
       status: 'Confirmed',
       deliveryAgentId: 'dev',
@@ -128,7 +128,7 @@ it.each(Object.entries(ways))(
 
 it('settles a payment that no phone has reported instead of releasing the order', async () => {
   await place();
-  await shop.paid(130, { kind: 'orders', id: 'o1' });
+  await shop.payAtGateway(130, { kind: 'orders', id: 'o1' });
   await wait(30);
   expect(await order()).toMatchObject({ status: 'Confirmed', payment: { completed: true } });
   expect(await reserved()).toEqual(['3', 1, 1]);
@@ -202,7 +202,7 @@ it('deletes a subscription that was bought on its own and not paid for within a 
   await shop.subscribe('unpaid', {}, { isCash: false });
   await shop.subscribe('unreported', {}, { isCash: false });
   await shop.subscribe('cash', {});
-  await shop.paid(100, { kind: 'subscriptions', id: 'unreported' });
+  await shop.payAtGateway(100, { kind: 'subscriptions', id: 'unreported' });
   const left = async () => (await shop.db.query('subscriptions')).map(({ id }) => id);
   await wait(DAY - 1);
   expect(await left()).toEqual(['cash', 'unpaid', 'unreported']);
@@ -353,7 +353,7 @@ it('lets a customer have only twenty unpaid orders that nobody has worked on', a
 it('counts the unpaid orders that a customer placed with a deleted account', async () => {
   await shop.db.update('products/tea', { productQty: '99' });
   const placeAll = async (...ids: string[]) => {
-    const { account } = await shop.accounts.withPhone('+919000000009');
+    const { account } = await shop.accounts.findOrCreateByPhone('+919000000009');
     for (const id of ids)
       await shop.order(id, {
         userId: account.uid,

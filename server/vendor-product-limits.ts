@@ -7,7 +7,7 @@ import type { Fields } from './db.ts';
 import type { Host } from './host.ts';
 import type { Product } from './records.ts';
 
-interface Shown extends Pick<Product, 'priceList' | 'vendorId'> {
+interface ProductWithPictures extends Pick<Product, 'priceList' | 'vendorId'> {
   additionalInfo?: Fields & { sizeChart?: { img?: Partial<Picture> } };
 }
 
@@ -15,7 +15,7 @@ interface Shown extends Pick<Product, 'priceList' | 'vendorId'> {
  * Returns a vendor's product without pictures from other servers in its variants and size chart: an SVG could keep every phone
  * busy for minutes.
  */
-export function removeForeignPictures<Goods extends Shown>(
+export function removeForeignPictures<Goods extends ProductWithPictures>(
   { files }: Pick<Host, 'files'>,
   product: Goods,
 ) {
@@ -41,19 +41,19 @@ export function removeForeignPictures<Goods extends Shown>(
 }
 
 /** Longest text of a field, in characters. Descriptions may be longer: the access rules limit them. */
-const LONGEST_TEXT = 5000;
+const MAX_TEXT_LENGTH = 5000;
 /** Longest record, in characters. Product lists load twenty at once, and so does the home page. */
-const LONGEST_RECORD = 150_000;
+const MAX_RECORD_LENGTH = 150_000;
 
 /** Returns the known fields without overlong texts. If the record is still too long, drops its longest fields. */
 export function limitFields(product: Fields): Fields {
-  let room = LONGEST_RECORD;
+  let room = MAX_RECORD_LENGTH;
   const kept = Object.entries(product)
     .filter(([field]) => Object.hasOwn(productFields, field))
     .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
     .filter(
       ({ field, value, length }) =>
-        field === 'prodDesc' || typeof value !== 'string' || length <= LONGEST_TEXT,
+        field === 'prodDesc' || typeof value !== 'string' || length <= MAX_TEXT_LENGTH,
     )
     .sort((one, other) => one.length - other.length)
     .filter(({ length }) => (room -= length) >= 0);
@@ -61,13 +61,14 @@ export function limitFields(product: Fields): Fields {
 }
 
 /** Removes from a product or an option what its vendor may not put there. */
-export const cleanVendorProduct = (host: Host, path: string): Promise<void> =>
+export const sanitizeVendorProduct = (host: Host, path: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const product = await documents.get<Shown>(path);
+    const product = await documents.get<ProductWithPictures>(path);
     if (!product?.data.vendorId) return;
     const { additionalInfo, priceList } = removeForeignPictures(host, product.data);
     const changes = Object.entries({ additionalInfo, priceList }).filter(
-      ([field, value]) => !isDeepStrictEqual(value, product.data[field as keyof Shown]),
+      ([field, value]) =>
+        !isDeepStrictEqual(value, product.data[field as keyof ProductWithPictures]),
     );
     const seen = { ...product.data, ...(Object.fromEntries(changes) as Fields) };
     const kept = limitFields(seen);

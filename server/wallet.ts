@@ -1,7 +1,7 @@
 // The money in customers' wallets. Each movement has a key, so that a retry doesn't count it twice.
 import { roundToCents } from '../common/money.ts';
 import type { WalletBalances } from '../common/payment.ts';
-import { serverTime, type Transaction } from './db.ts';
+import { serverTimestamp, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
 
@@ -59,7 +59,7 @@ export async function prepareWalletChanges(
           amount: Math.abs(amount),
           message,
           ...(reason && { reason }),
-          createdAt: serverTime(),
+          createdAt: serverTimestamp(),
         });
       }
     },

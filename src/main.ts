@@ -2,16 +2,16 @@ import { handleStartError } from './app/core/start/start-notice';
 import { prefetchHome } from './app/page-records/home-prefetch';
 import { environment } from './environments/environment';
 
-const begin = () => import('./app/start').then(({ start }) => start()).catch(handleStartError);
+const startApp = () => import('./app/start').then(({ start }) => start()).catch(handleStartError);
 
 // If the server only accepts requests of this app, even the first one needs a proof of that (App Check).
 if (environment.firebase.appCheckKey) {
   void import('./app/core/network/app-check')
     .then(({ enableAppCheck }) => enableAppCheck())
-    .finally(begin);
+    .finally(startApp);
 } else {
   prefetchHome();
-  void begin();
+  void startApp();
 }
 
 // The first use of `Intl` takes a slow phone a tenth of a second. Do it now, while the phone waits for the rest of the app.

@@ -162,10 +162,10 @@ it.each([
   const data = { item: { id: 'cut', price }, schedule: friday };
   const add = kind === 'booking' ? 'bookings-addBooking' : 'bookings-addAppointment';
   await shop.db.update(path, { [field]: false });
-  await shop.settled();
+  await shop.waitForTriggers();
   const refused = { status: 'not_available', problem: { reason: 'goods' } };
   expect(await shop.call(add, { id: 'b1', data }, 'meera')).toEqual(refused);
   await shop.db.update(path, { [field]: true });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await shop.call(add, { id: 'b1', data }, 'meera')).toMatchObject({ status: 'added' });
 });

@@ -9,7 +9,7 @@ import { type BilledItem, itemTable } from '../papers/billed-items.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
 import {
   type InvoiceContext,
-  joinParts,
+  joinWithCommas,
   readInvoiceContext,
   vendorLines,
 } from '../papers/invoice-context.ts';
@@ -105,7 +105,7 @@ function itemsOf({ item, payment }: Booking): BilledItem[] {
     (addOns?.totalPrice ?? 0) + (gst?.isExclusive ? (addOns?.totalGst ?? 0) : 0),
   );
   const { charge = 0, name: fee = '' } = payment?.extraChargeOnPayment ?? {};
-  const chosen = `Add-ons: ${joinParts(options.map((option) => option.name))}`;
+  const chosen = `Add-ons: ${joinWithCommas(options.map((option) => option.name))}`;
   return [
     { name, rate, total: roundToCents(price - ofAddOns) },
     ...(options.length > 0 ? [{ name: chosen, rate, total: ofAddOns }] : []),

@@ -19,12 +19,12 @@ it('gives a parcel to the next agent when its agent leaves, and cancels it if th
   await shop.db.update('users/rahul', { role: 'deliveryAgent' });
 
   await shop.writeAs('anita', 'users/dev', { ...(await shop.read('users/dev')), active: false });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await shop.read(`${path}/p1`)).toMatchObject({ delivery: { agentId: 'rahul' } });
   expect(await shop.read(`${path}/p2`)).toMatchObject({ delivery: { agentId: 'dev' } });
 
   await shop.db.update('users/rahul', { role: 'user' });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await shop.read(`${path}/p1`)).toMatchObject({
     status: 'cancelled',
     cancelData: { reason: fillSentence('noAgent') },

@@ -2,9 +2,9 @@
 import {
   type BookingPayment,
   type BookingState,
-  type BookingStepAnswer,
   type BookingStepResult,
-  amountOutsideApp,
+  type BookingStepVerdict,
+  cashOrTransferAmount,
   checkBookingStep,
   hasNotBegun,
   roleInBooking,
@@ -24,16 +24,16 @@ export type SettableBookingStatus = (typeof settableBookingStatuses)[number];
 export const isSettableBookingStatus = (status: unknown): status is SettableBookingStatus =>
   (settableBookingStatuses as readonly unknown[]).includes(status);
 
-type Refusal = Exclude<BookingStepAnswer, 'yes'>;
+type RefusalReason = Exclude<BookingStepVerdict, 'yes'>;
 
-const change = (
+const changeBooking = (
   host: Host,
   id: string,
   work: (
     booking: Doc<PayableRecord & BookingState>,
     ledger: PayableRecordLedger,
     documents: Transaction,
-  ) => Fields | Refusal | Promise<Fields | Refusal>,
+  ) => Fields | RefusalReason | Promise<Fields | RefusalReason>,
 ): Promise<BookingStepResult> =>
   host.db.transaction(async (documents) => {
     const path = `bookings/${id}`;
@@ -56,18 +56,18 @@ export const changeBookingStatus = (
   person: Person,
   { seen, status }: { seen: unknown; status: SettableBookingStatus },
 ): Promise<BookingStepResult> =>
-  change(host, id, async ({ path, data }, ledger, documents) => {
+  changeBooking(host, id, async ({ path, data }, ledger, documents) => {
     const verdict = checkBookingStep(person, data, status);
     if (verdict !== 'yes') return verdict;
     // The status has changed since the screen showed it.
-    if (data.status !== seen) return data.status as Refusal;
+    if (data.status !== seen) return data.status as RefusalReason;
     if (status !== 'rejected') return { status };
     return { status, payment: await refundExcess(documents, path, data, ledger) };
   });
 
 /** Rejects and refunds a booking whose customer's account is being deleted. Does nothing if the service has begun. */
 export const rejectForDeletedAccount = (host: Host, id: string): Promise<BookingStepResult> =>
-  change(host, id, async ({ path, data }, ledger, documents) =>
+  changeBooking(host, id, async ({ path, data }, ledger, documents) =>
     hasNotBegun(data)
       ? { status: 'rejected', payment: await refundExcess(documents, path, data, ledger) }
       : 'done',
@@ -80,7 +80,7 @@ export const recordBookingMoney = (
   person: Person,
   money: ReceivedMoney,
 ): Promise<BookingStepResult> =>
-  change(host, id, (booking, ledger, documents) => {
+  changeBooking(host, id, (booking, ledger, documents) => {
     const { data } = booking;
     const { payment = {} } = data;
     const task = moneyStepFor(data, money);
@@ -90,7 +90,7 @@ export const recordBookingMoney = (
     const noted = { ...ledger, isPaid: true, receivedBy: person.uid };
     if (task === 'noteTransfer') return recordTransfer(documents, booking, noted);
     const { amount } = money;
-    const due = amountOutsideApp(data);
+    const due = cashOrTransferAmount(data);
     if (amount !== undefined && roundToCents(amount - due) !== 0) return 'amount';
 
     const isWithVendor = roleInBooking(person, data) === 'vendor';
@@ -120,7 +120,7 @@ async function recordTransfer(
   const { item, lateTransfer, payment: { returned, ...before } = {}, status } = data;
   const isLate = !isTransferUnchecked(data);
   const transfer = { ...(isLate ? lateTransfer : before), received: true };
-  const amount = amountOutsideApp({ item, payment: transfer });
+  const amount = cashOrTransferAmount({ item, payment: transfer });
   const isPaying = !isLate || (!before.completed && status !== 'rejected');
   const price = isPaying ? (ledger.price ?? item.price) : totalHeld(ledger);
   const payment = { ...(isPaying ? transfer : before), ...(returned && { returned }) };
@@ -142,7 +142,7 @@ function recordMissingMoney(
   ledger: PayableRecordLedger,
 ): Fields {
   const { isWithVendor, received: _received, returned, ...payment } = data.payment!;
-  const counted = isPaymentReceived(data) && !isWithVendor ? amountOutsideApp(data) : 0;
+  const counted = isPaymentReceived(data) && !isWithVendor ? cashOrTransferAmount(data) : 0;
   const received = Math.max(0, roundToCents((ledger.received ?? 0) - counted));
   documents.set(ledgerPath(path), { ...ledger, isPaid: false, received });
   const { cashbackAmount = 0, partial, required, walletAmount = 0 } = payment;

@@ -19,10 +19,10 @@ import {
   pickSubscriptionProgress,
   readOrderWithLedger,
   type SubscriptionProgress,
-} from '../orders/worth.ts';
+} from '../orders/order-value.ts';
 import type { Subscription } from '../subscription.ts';
 
-interface SubscriptionBook extends Ledger, SubscriptionProgress {
+interface SubscriptionLedger extends Ledger, SubscriptionProgress {
   /** The order that the subscription was bought with. The money is in that order's ledger. */
   order?: string;
   /** The money that has moved to the ledgers of the subscription's deliveries. */
@@ -36,8 +36,8 @@ export interface RemovedSubscription extends SubscriptionProgress {
 const readSubscriptionLedger = async (
   documents: Transaction,
   id: string,
-): Promise<SubscriptionBook> =>
-  (await documents.get<SubscriptionBook>(ledgerPath(`subscriptions/${id}`)))?.data ?? {};
+): Promise<SubscriptionLedger> =>
+  (await documents.get<SubscriptionLedger>(ledgerPath(`subscriptions/${id}`)))?.data ?? {};
 
 /**
  * Returns the price of the next delivery. If it has been paid for, `moveTo` moves that money to the ledger of the delivery's
@@ -69,7 +69,7 @@ export async function prepareDeliveryPayment(
     const ledger = {
       wallet: roundToCents(back.balance - received),
       cashback: back.cashback,
-      // Set even if it is 0. Otherwise `withReceivedMoney` would count the delivery's price as cash that has come in addition.
+      // Set even if it is 0. Otherwise `addReceivedMoney` would count the delivery's price as cash that has come in addition.
       ...(isPrepaid && { received }),
       ...(moved > 0 && own.order && { paidWith: own.order, prepaid: moved }),
     };
@@ -133,7 +133,7 @@ const prepareSubscriptionRefund = (
   documents: Transaction,
   id: string,
   removed: RemovedSubscription,
-  ledger: SubscriptionBook,
+  ledger: SubscriptionLedger,
 ) =>
   prepareRefund(documents, `subscriptions/${id}`, {
     uid: removed.user?.id ?? '',

@@ -23,7 +23,7 @@ import { calculateSubscriptionRefund, prepareDeliveryPayment } from './subscript
 /** Whether a delivery is due today or was missed. On most days, most subscriptions have none. */
 function isDue(host: Host, { ordersAt, orderCreated }: Subscription): boolean {
   const next = ordersAt[orderCreated];
-  return next !== undefined && isoDay(next, host.zone) <= isoDay(host.now(), host.zone);
+  return next !== undefined && isoDay(next, host.timeZone) <= isoDay(host.now(), host.timeZone);
 }
 
 /** Whether the subscription isn't paused, and is either paid for or paid in cash with each delivery. */
@@ -36,7 +36,7 @@ const isRunning = ({ active, payment }: Subscription): boolean =>
  */
 export async function deliverSubscriptions(host: Host): Promise<void> {
   const isServed =
-    (await readDeliveryWeekdays(host)).includes(weekday(host.now(), host.zone)) &&
+    (await readDeliveryWeekdays(host)).includes(weekday(host.now(), host.timeZone)) &&
     !(await isDeliveryClosedOn(host, host.now()));
   for (const subscription of await host.db.query<Subscription>('subscriptions')) {
     const { id, data } = subscription;
@@ -44,14 +44,14 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
     try {
       if (!isDue(host, data)) continue;
       const product = await findProduct(host, data);
-      // Usually, `endSubscriptionsTo` has already ended such subscriptions.
+      // Usually, `endProductSubscriptions` has already ended such subscriptions.
       if (!product) {
         await endSubscription(host, subscription);
         continue;
       }
       const customer = await readFields<User>(host.db, `users/${data.user.id}`);
       const canDeliver = isServed && !product.inactiveByVendor && !isBlocked(customer);
-      await postpone(host, subscription.path, canDeliver);
+      await postponeDeliveries(host, subscription.path, canDeliver);
       if (canDeliver) await deliverToday(host, subscription);
     } catch (error) {
       host.log(error, `subscription ${id}`);
@@ -68,7 +68,7 @@ async function findProduct(host: Host, { product }: Subscription): Promise<Produ
  * Ends the subscriptions to a product or an option that was just deleted, or only those to its deleted `variants`. Otherwise, their
  * customers would be told only in the night before the next delivery, or never.
  */
-export async function endSubscriptionsTo(
+export async function endProductSubscriptions(
   host: Host,
   product: string,
   variants?: PriceRow[],
@@ -119,14 +119,14 @@ async function deliverToday(host: Host, { path, id }: Doc<Subscription>): Promis
  * Moves missed deliveries to the end of a subscription. Today's delivery is moved too if the store can't make it, or if the
  * subscription is paused or not paid for.
  */
-const postpone = (host: Host, path: string, canDeliver: boolean) =>
+const postponeDeliveries = (host: Host, path: string, canDeliver: boolean) =>
   host.db.transaction(async (documents) => {
     const now = await documents.get<Subscription>(path);
     if (!now) return;
     const { ordersAt, orderCreated } = now.data;
-    const today = isoDay(host.now(), host.zone);
+    const today = isoDay(host.now(), host.timeZone);
     const isKept = (date: Date) => {
-      const day = isoDay(date, host.zone);
+      const day = isoDay(date, host.timeZone);
       return day > today || (day === today && canDeliver && isRunning(now.data));
     };
     const made = ordersAt.slice(0, orderCreated);
@@ -137,10 +137,10 @@ const postpone = (host: Host, path: string, canDeliver: boolean) =>
     const missed = next < 0 ? ahead.length : next;
     if (missed === 0) return;
     const last = ordersAt.at(-1)!;
-    const from = isoDay(last, host.zone) > today ? last : host.now();
+    const from = isoDay(last, host.timeZone) > today ? last : host.now();
     const terms = subscriptionTermsOf({ subData: now.data });
     const plan = { ...terms, totalDeliveries: missed };
-    const more = deliveryDatesOf(plan, from, host.zone, await readDeliveryWeekdays(host));
+    const more = deliveryDatesOf(plan, from, host.timeZone, await readDeliveryWeekdays(host));
     documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
   });
 
@@ -177,7 +177,7 @@ function createDeliveryOrder(
     orderId: null,
     userId: user.id,
     userName: user.name ?? '',
-    msgId: deliveryMessageId(id, timeSlotDayId(date, host.zone)),
+    msgId: deliveryMessageId(id, timeSlotDayId(date, host.timeZone)),
     region: '',
     vendorId: '',
     createdAt: host.now(),

@@ -154,8 +154,8 @@ const whoMay = (asks: Record<string, Ask>) =>
   Object.fromEntries(
     Object.entries(asks).map(([kind, ask]) => {
       const isAllowed = (uid: string) => {
-        const { allowed, place } = ask(uid === 'guest' ? null : { uid, token: {} });
-        for (const [line] of place.matchAll(/\d+/g)) tried.add(Number(line));
+        const { allowed, reason } = ask(uid === 'guest' ? null : { uid, token: {} });
+        for (const [line] of reason.matchAll(/\d+/g)) tried.add(Number(line));
         return allowed;
       };
       return [kind, usersOf('everybody').filter(isAllowed).sort()];
@@ -268,7 +268,7 @@ it.each([
   const folder = path.slice(0, path.lastIndexOf('/'));
   const found = whoMay({
     get: (who) => rules.get(who, path, fields),
-    list: (who) => rules.list(who, folder, { either: [[]] }),
+    list: (who) => rules.list(who, folder, { alternatives: [[]] }),
     create: (who) => rules.write(who, 'create', path, undefined, fields),
     update: (who) => rules.write(who, 'update', path, fields, { ...fields, ...change }),
     delete: (who) => rules.write(who, 'delete', path, fields),

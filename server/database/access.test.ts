@@ -184,7 +184,7 @@ const where = (
 
 const open = ['Pending', 'Confirmed', 'Dispatched'];
 
-it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: boolean]>([
+it.each<[uid: string, collection: string, either: ListQuery['alternatives'], allowed: boolean]>([
   ['', 'products', [[]], true],
   ['', 'widgets/home/list', [[]], true],
   ['', 'features', [where(['isAllowAllPincodes', '==', false])], true],
@@ -541,8 +541,8 @@ it.each<Write>([
 it('allows the owner everything, and returns the line of the rule that refuses a request', () => {
   const rules = new AccessRules(readSource('firestore.rules'), () => undefined);
   expect(rules.get({ uid: '', token: {}, owner: true }, 'ledger/x').allowed).toBe(true);
-  const { place } = rules.get(null, 'info/x');
-  const line = Number(/^line (\d+)$/.exec(place)?.[1]);
+  const { reason } = rules.get(null, 'info/x');
+  const line = Number(/^line (\d+)$/.exec(reason)?.[1]);
   const lines = readSource('firestore.rules').split('\n');
   expect(lines[line - 1]).toContain('match /info/{name}');
 });

@@ -1,6 +1,6 @@
 // Decides who may read and write what, by the rules in `firestore.rules` and `storage.rules`, as the hosted services do.
 import type { Fields, Operator } from '../db.ts';
-import { type Block, type Scope, type Step, parseRules } from './rules-parser.ts';
+import { type PathSegment, type RulesBlock, type Scope, parseRules } from './rules-parser.ts';
 import { RuleError, UnknownData } from './rules-values.ts';
 
 /** The user who sends a request; null for a guest. `owner` marks the owner of the machine, who may do everything. */
@@ -9,30 +9,30 @@ export type Requester = { uid: string; token: Record<string, unknown>; owner?: b
 export interface Verdict {
   allowed: boolean;
   /** The lines of the access rules that decided, or another reason. Used for the log. */
-  place: string;
+  reason: string;
 }
 
 export interface ListQuery {
   /** The filter as a list of alternatives, each a list of conditions that must all hold. Without a filter: `[[]]`. */
-  either: { field: string; op: Operator; value: unknown }[][];
+  alternatives: { field: string; op: Operator; value: unknown }[][];
   limit?: number;
 }
 
-type Kind = 'get' | 'list' | 'create' | 'update' | 'delete';
-type Read = (path: string) => Fields | undefined;
+type RequestKind = 'get' | 'list' | 'create' | 'update' | 'delete';
+type DocumentReader = (path: string) => Fields | undefined;
 
 /** Stands for the id of any document, as the last part of a query's path. */
-const ANY = Symbol('any document');
-type Path = (string | typeof ANY)[];
+const ANY_ID = Symbol('any document');
+type Path = (string | typeof ANY_ID)[];
 
 /** Returns every way to match `steps` with the beginning of `path`: the rest of the path, and the values of the placeholders. */
-function matchPath(steps: Step[], path: Path): { left: Path; names: Fields }[] {
+function matchPath(steps: PathSegment[], path: Path): { left: Path; names: Fields }[] {
   const [step, ...others] = steps;
   if (!step) return [{ left: path, names: {} }];
   if ('literal' in step) return path[0] === step.literal ? matchPath(others, path.slice(1)) : [];
   const named = (length: number) => {
     const taken = path.slice(0, length);
-    const value = taken.includes(ANY) ? new UnknownData([]) : taken.join('/');
+    const value = taken.includes(ANY_ID) ? new UnknownData([]) : taken.join('/');
     return matchPath(others, path.slice(length)).map(({ left, names }) => ({
       left,
       names: { [step.name]: value, ...names },
@@ -43,17 +43,23 @@ function matchPath(steps: Step[], path: Path): { left: Path; names: Fields }[] {
 }
 
 class Rules {
-  private readonly root: Block;
-  private readonly read: Read;
+  private readonly root: RulesBlock;
+  private readonly read: DocumentReader;
   private readonly maxReads: number;
-  constructor(source: string, read: Read, maxReads = Infinity) {
+  constructor(source: string, read: DocumentReader, maxReads = Infinity) {
     this.root = parseRules(source);
     this.read = read;
     this.maxReads = maxReads;
   }
 
-  decide(who: Requester, kind: Kind, path: Path, request: Fields, resource: unknown): Verdict {
-    if (who?.owner) return { allowed: true, place: 'owner' };
+  decide(
+    who: Requester,
+    kind: RequestKind,
+    path: Path,
+    request: Fields,
+    resource: unknown,
+  ): Verdict {
+    if (who?.owner) return { allowed: true, reason: 'owner' };
     const auth = who && { uid: who.uid, token: who.token };
     const known = new Map<string, Fields | undefined>();
     const find = (document: string) => {
@@ -68,20 +74,26 @@ class Rules {
     };
     const names = { request: { ...request, auth }, resource };
     const refused: number[] = [];
-    const line = this.allowing(this.root, kind, path, { names, own: {}, exists, read }, refused);
+    const line = this.findAllowingLine(
+      this.root,
+      kind,
+      path,
+      { names, own: {}, exists, read },
+      refused,
+    );
     if (known.size > this.maxReads)
-      return { allowed: false, place: `they look into ${[...known.keys()].join(', ')}` };
-    if (line) return { allowed: true, place: `line ${line}` };
+      return { allowed: false, reason: `they look into ${[...known.keys()].join(', ')}` };
+    if (line) return { allowed: true, reason: `line ${line}` };
     return {
       allowed: false,
-      place: refused.length ? `line ${refused.join(', ')}` : 'no line allows this',
+      reason: refused.length ? `line ${refused.join(', ')}` : 'no line allows this',
     };
   }
 
   /** Returns the line of the first rule that allows the request. Adds the lines of the rules that refused it to `refused`. */
-  private allowing(
-    block: Block,
-    kind: Kind,
+  private findAllowingLine(
+    block: RulesBlock,
+    kind: RequestKind,
     path: Path,
     scope: Scope,
     refused: number[],
@@ -96,7 +108,7 @@ class Rules {
         }
       }
       for (const inner of block.blocks) {
-        const line = this.allowing(inner, kind, left, inside, refused);
+        const line = this.findAllowingLine(inner, kind, left, inside, refused);
         if (line) return line;
       }
     }
@@ -116,19 +128,19 @@ function holds(condition: (scope: Scope) => unknown, scope: Scope): boolean {
 /** The access rules of documents. `read` returns a document as it was before the write that is checked. */
 export class AccessRules {
   private readonly rules: Rules;
-  constructor(source: string, read: Read) {
+  constructor(source: string, read: DocumentReader) {
     this.rules = new Rules(source, read);
   }
 
   get(who: Requester, path: string, stored?: Fields): Verdict {
-    return this.rules.decide(who, 'get', inDatabase(path), {}, record(stored));
+    return this.rules.decide(who, 'get', toDatabasePath(path), {}, toResource(stored));
   }
 
   /** Checks a query without reading documents: it is allowed only if every document that it could find may be read. */
-  list(who: Requester, collectionPath: string, { either, limit }: ListQuery): Verdict {
-    const path: Path = [...inDatabase(collectionPath), ANY];
-    let verdict: Verdict = { allowed: true, place: 'finds nothing' };
-    for (const conditions of either.flatMap(expandInConditions)) {
+  list(who: Requester, collectionPath: string, { alternatives, limit }: ListQuery): Verdict {
+    const path: Path = [...toDatabasePath(collectionPath), ANY_ID];
+    let verdict: Verdict = { allowed: true, reason: 'finds nothing' };
+    for (const conditions of alternatives.flatMap(expandInConditions)) {
       const resource = { data: new UnknownData(conditions) };
       verdict = this.rules.decide(who, 'list', path, { query: { limit } }, resource);
       if (!verdict.allowed) break;
@@ -143,20 +155,20 @@ export class AccessRules {
     before?: Fields,
     after?: Fields,
   ): Verdict {
-    const request = { resource: record(after) };
-    return this.rules.decide(who, kind, inDatabase(path), request, record(before));
+    const request = { resource: toResource(after) };
+    return this.rules.decide(who, kind, toDatabasePath(path), request, toResource(before));
   }
 }
 
-const inDatabase = (path: string): Path => [
+const toDatabasePath = (path: string): Path => [
   'databases',
   '(default)',
   'documents',
   ...path.split('/'),
 ];
-const record = (data?: Fields) => (data ? { data } : null);
+const toResource = (data?: Fields) => (data ? { data } : null);
 
-type Conditions = ListQuery['either'][number];
+type Conditions = ListQuery['alternatives'][number];
 
 /** Splits up `in` and `array-contains-any` conditions: returns one list of conditions for each of their values. */
 function expandInConditions(conditions: Conditions): Conditions[] {
@@ -181,16 +193,16 @@ const MAX_READS_FOR_FILE = 2;
 /** The access rules of stored files. */
 export class FileRules {
   private readonly rules: Rules;
-  constructor(source: string, read: Read) {
+  constructor(source: string, read: DocumentReader) {
     this.rules = new Rules(source, read, MAX_READS_FOR_FILE);
   }
 
   get(who: Requester, path: string, stored?: FileMetadata): Verdict {
-    return this.rules.decide(who, 'get', inBucket(path), {}, stored ?? null);
+    return this.rules.decide(who, 'get', toBucketPath(path), {}, stored ?? null);
   }
 
   list(who: Requester, folder: string): Verdict {
-    const path: Path = [...inBucket(folder).filter((name) => name), ANY];
+    const path: Path = [...toBucketPath(folder).filter((name) => name), ANY_ID];
     return this.rules.decide(who, 'list', path, {}, new UnknownData([]));
   }
 
@@ -202,8 +214,8 @@ export class FileRules {
     after?: FileMetadata,
   ): Verdict {
     const resource = after ?? null;
-    return this.rules.decide(who, kind, inBucket(path), { resource }, before ?? null);
+    return this.rules.decide(who, kind, toBucketPath(path), { resource }, before ?? null);
   }
 }
 
-const inBucket = (path: string): Path => ['b', 'corner-shop.local', 'o', ...path.split('/')];
+const toBucketPath = (path: string): Path => ['b', 'corner-shop.local', 'o', ...path.split('/')];

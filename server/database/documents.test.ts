@@ -58,10 +58,10 @@ it('stores nothing if the check throws, and shows it the old documents', () => {
       expect(data(documents, 'c/a')).toEqual({ n: 1 });
       throw new Error('refused');
     });
-  const { time } = documents;
+  const { lastCommitTime } = documents;
   expect(commit).toThrow('refused');
   // Clients must not be told a time that isn't stored, since a restart would forget it.
-  expect(documents.time).toBe(time);
+  expect(documents.lastCommitTime).toBe(lastCommitTime);
   expect(data(documents, 'c/a')).toEqual({ n: 1 });
 });
 
@@ -115,7 +115,7 @@ it('does not tell listeners of a write that changes nothing', () => {
 
 it('stores nothing if a function that runs within the commit throws', () => {
   const documents = empty();
-  documents.storeWith(([change]) => {
+  documents.onBeforeCommit(([change]) => {
     if (change!.path === 'c/b') throw new Error('disk full');
   });
   documents.commit([set('c/a', {})], null);
@@ -160,9 +160,9 @@ it.each(['c', 'c//a', 'c/a/', 'c/..', 'c/__id__', 'c/a\u0001', 'c/a/d'])(
 it('marks all documents as newer than those that clients have cached', () => {
   const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
-  const { id, time } = documents;
-  documents.restamp();
-  expect(documents.read('c/a')!.updated).toBeGreaterThan(time);
+  const { id, lastCommitTime } = documents;
+  documents.markAllChanged();
+  expect(documents.read('c/a')!.updated).toBeGreaterThan(lastCommitTime);
   expect(documents.id).not.toBe(id);
   documents.clear();
   expect(documents.read('c/a')).toBeUndefined();
@@ -180,7 +180,7 @@ it('does not create an index for each combination of fields', () => {
     const either = [chosen.map((field) => ({ field, op: '==' as const, value }))];
     const found = documents.query({
       collection: 'c',
-      either,
+      alternatives: either,
       order: completeSortOrder([], either),
     });
     expect(found.map(({ path }) => path)).toEqual(['c/1', 'c/3']);
@@ -197,7 +197,7 @@ it('keeps 300 indexes at most, whatever clients query', () => {
   const sorted = (field: string) =>
     documents.query({
       collection: 'c',
-      either: [[]],
+      alternatives: [[]],
       order: completeSortOrder([{ field, descending: true }], [[]]),
     });
   const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);

@@ -3,7 +3,7 @@
 //   values.ts      converts stored values to plain ones and back
 //   keys.ts        converts each value to a text that sorts as the value does
 //   query.ts       queries, and whether a document matches one
-//   lookup.ts      runs queries in SQLite, with an index for each kind of query
+//   query-engine.ts runs queries in SQLite, with an index for each kind of query
 //   documents.ts   this file: reads documents, and stores all writes of a commit or none (writes.ts: what one write changes)
 //   live.ts        live queries: how a commit changes their results
 //   access.ts      who may do what, by firestore.rules and storage.rules (rules-parser.ts parses them)
@@ -17,23 +17,23 @@ import { formatTimestamp, nextTimestamp } from './clock.ts';
 import { invalidArgument } from './errors.ts';
 import { runInTransaction } from './file.ts';
 import { type IndexFile, Indexes } from './indexes.ts';
-import { keysOf } from './keys.ts';
-import { Lookup, type Row } from './lookup.ts';
+import { comparisonKeysOf } from './keys.ts';
+import { QueryEngine, type Row } from './query-engine.ts';
 import {
   type Query,
   collectionOf,
-  compareCursors,
+  compareSortKeys,
   cursorAfter,
   documentSortKeys,
   lastSegment,
 } from './query.ts';
-import type { Value, Values } from './values.ts';
+import type { EncodedFields, EncodedValue } from './values.ts';
 import { type Write, applyWrite, checkPrecondition } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
   /** The fields in the form in which clients send them. `decodeFields` in values.ts converts them to plain values. */
-  fields: Values;
+  fields: EncodedFields;
   /** Timestamp in microseconds, like `updated`. */
   created: number;
   updated: number;
@@ -48,7 +48,7 @@ export interface DocumentChange {
 export interface CommitResult {
   time: number;
   /** One result for each write. `updated` is missing if the write deleted the document or only checked it. */
-  writes: { updated?: number; transforms: Value[] }[];
+  writes: { updated?: number; transforms: EncodedValue[] }[];
 }
 
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
@@ -60,10 +60,10 @@ const LARGEST_DOCUMENT = 1024 * 1024;
 
 export class Documents {
   private readonly sqlite: DatabaseSync;
-  private readonly lookup: Lookup;
-  private readonly indexes: Pick<Indexes, 'demand'>;
+  private readonly queryEngine: QueryEngine;
+  private readonly indexes: Pick<Indexes, 'checkQuery'>;
   private readonly commitListeners: CommitListener[] = [];
-  private readonly companions: CommitListener[] = [];
+  private readonly transactionListeners: CommitListener[] = [];
   private readonly commits: Parameters<CommitListener>[] = [];
   private readonly replacedListeners: (() => void)[] = [];
   /** Identifies this set of documents. It changes when all documents are replaced, so that clients discard their caches. */
@@ -72,11 +72,11 @@ export class Documents {
    * Timestamp of the last commit: everything read now is as of then. It is stored too, because clients must not be told an
    * earlier time after a restart.
    */
-  time: number;
+  lastCommitTime: number;
 
   constructor(
     sqlite: DatabaseSync,
-    indexes: Pick<Indexes, 'demand'> = new Indexes(indexFile as IndexFile),
+    indexes: Pick<Indexes, 'checkQuery'> = new Indexes(indexFile as IndexFile),
   ) {
     this.sqlite = sqlite;
     this.indexes = indexes;
@@ -94,33 +94,33 @@ export class Documents {
       );
       CREATE TABLE IF NOT EXISTS store (id TEXT NOT NULL, time INTEGER NOT NULL);
     `);
-    this.lookup = new Lookup(sqlite);
+    this.queryEngine = new QueryEngine(sqlite);
     const row = sqlite.prepare('SELECT id, time FROM store').get();
     this.id = (row?.['id'] as string) ?? randomUUID();
-    this.time = (row?.['time'] as number) ?? nextTimestamp(0);
-    if (!row) sqlite.prepare('INSERT INTO store VALUES (?, ?)').run(this.id, this.time);
+    this.lastCommitTime = (row?.['time'] as number) ?? nextTimestamp(0);
+    if (!row) sqlite.prepare('INSERT INTO store VALUES (?, ?)').run(this.id, this.lastCommitTime);
   }
 
   read(path: string): StoredDocument | undefined {
-    const row = this.lookup
-      .prepared('SELECT path, data, created, updated FROM documents WHERE path = ?')
+    const row = this.queryEngine
+      .prepare('SELECT path, data, created, updated FROM documents WHERE path = ?')
       .get(path);
     return row && documentFrom(row as unknown as Row);
   }
 
   /** With `changedSince`, returns only the documents that have changed after this timestamp. */
   query(query: Query, changedSince?: number): StoredDocument[] {
-    this.indexes.demand(query);
-    const { limit, either } = query;
-    const pages = either.map((conditions) =>
-      this.lookup.find(query, conditions, limit, changedSince),
+    this.indexes.checkQuery(query);
+    const { limit, alternatives } = query;
+    const pages = alternatives.map((conditions) =>
+      this.queryEngine.find(query, conditions, limit, changedSince),
     );
     if (pages.length === 1) return pages[0]!.map(documentFrom);
     return mergeRows(query, pages.flat()).slice(0, limit);
   }
 
   /** Like `query`, but in batches, each read when it is asked for. Between them, other requests are served and may write. */
-  *pieces(query: Query, changedSince?: number): Generator<StoredDocument[]> {
+  *queryInBatches(query: Query, changedSince?: number): Generator<StoredDocument[]> {
     let { start } = query;
     for (let left = query.limit ?? Infinity; left > 0; left -= BATCH_SIZE) {
       const piece = this.query(
@@ -134,10 +134,12 @@ export class Documents {
   }
 
   count(query: Query): number {
-    this.indexes.demand(query);
-    const { limit, either } = query;
-    if (either.length === 1) return this.lookup.count(query, either[0]!, limit);
-    const found = either.flatMap((conditions) => this.lookup.find(query, conditions, limit));
+    this.indexes.checkQuery(query);
+    const { limit, alternatives } = query;
+    if (alternatives.length === 1) return this.queryEngine.count(query, alternatives[0]!, limit);
+    const found = alternatives.flatMap((conditions) =>
+      this.queryEngine.find(query, conditions, limit),
+    );
     return Math.min(new Set(found.map(({ path }) => path)).size, limit ?? Infinity);
   }
 
@@ -150,7 +152,7 @@ export class Documents {
     by: Requester,
     check?: (changes: DocumentChange[]) => void,
   ): CommitResult {
-    const time = nextTimestamp(this.time);
+    const time = nextTimestamp(this.lastCommitTime);
     const touched = new Map<string, DocumentChange>();
     const results = writes.map((write) => {
       checkPath(write.path);
@@ -182,17 +184,17 @@ export class Documents {
     const changes = [...touched.values()].filter(({ before, after }) => before !== after);
     if (changes.length) {
       this.store(changes, time, by?.uid);
-      this.tell(changes, by?.uid);
+      this.notifyListeners(changes, by?.uid);
     }
-    return { time: this.time, writes: results };
+    return { time: this.lastCommitTime, writes: results };
   }
 
   /**
    * Registers a function that runs in the transaction of each commit. Its own writes to the same database are stored together
    * with the documents, or not at all.
    */
-  storeWith(companion: CommitListener): void {
-    this.companions.push(companion);
+  onBeforeCommit(companion: CommitListener): void {
+    this.transactionListeners.push(companion);
   }
 
   /** Registers a listener that is called after each commit, when it is on disk. */
@@ -200,13 +202,13 @@ export class Documents {
     this.commitListeners.push(listener);
   }
 
-  /** Registers a listener that is called when all documents have been replaced, by `restamp` or `clear`. */
+  /** Registers a listener that is called when all documents have been replaced, by `markAllChanged` or `clear`. */
   onReplaced(listener: () => void): void {
     this.replacedListeners.push(listener);
   }
 
   /** Marks all documents as just changed, so that clients reload them. Called after a direct change in SQLite. */
-  restamp(): void {
+  markAllChanged(): void {
     this.replace('UPDATE documents SET updated = ?');
   }
 
@@ -216,7 +218,7 @@ export class Documents {
   }
 
   private store(changes: DocumentChange[], time: number, by?: string): void {
-    const put = this.lookup.prepared(`
+    const put = this.queryEngine.prepare(`
       INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
         created = excluded.created, updated = excluded.updated
@@ -227,8 +229,8 @@ export class Documents {
       if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
         throw invalidArgument(`The document ${path} is larger than 1 MiB.`);
       }
-      const keys = after && keysOf(after.fields);
-      if (keys) this.lookup.knowFields(lastSegment(collectionOf(path)), Object.keys(keys));
+      const keys = after && comparisonKeysOf(after.fields);
+      if (keys) this.queryEngine.rememberFields(lastSegment(collectionOf(path)), Object.keys(keys));
       return { path, after, data, keys: JSON.stringify(keys) };
     });
     runInTransaction(this.sqlite, () => {
@@ -237,17 +239,17 @@ export class Documents {
         if (after) {
           put.run(path, parent, lastSegment(parent), data!, keys, after.created, after.updated);
         } else {
-          this.lookup.prepared('DELETE FROM documents WHERE path = ?').run(path);
+          this.queryEngine.prepare('DELETE FROM documents WHERE path = ?').run(path);
         }
-        this.lookup.keepElements(path, parent, after?.fields);
+        this.queryEngine.updateArrayElements(path, parent, after?.fields);
       }
-      this.lookup.prepared('UPDATE store SET time = ?').run(time);
-      for (const companion of this.companions) companion(changes, by);
+      this.queryEngine.prepare('UPDATE store SET time = ?').run(time);
+      for (const companion of this.transactionListeners) companion(changes, by);
     });
-    this.time = time;
+    this.lastCommitTime = time;
   }
 
-  private tell(changes: DocumentChange[], by?: string): void {
+  private notifyListeners(changes: DocumentChange[], by?: string): void {
     this.commits.push([changes, by]);
     // If a listener commits too, its commit waits in `commits`, so that all listeners are told of commits in the same order.
     if (this.commits.length > 1) return;
@@ -265,7 +267,7 @@ export class Documents {
   }
 
   private replace(change: string, ...more: string[]): void {
-    const time = nextTimestamp(this.time);
+    const time = nextTimestamp(this.lastCommitTime);
     const id = randomUUID();
     runInTransaction(this.sqlite, () => {
       this.sqlite.prepare(change).run(time);
@@ -273,14 +275,14 @@ export class Documents {
       this.sqlite.prepare('UPDATE store SET id = ?, time = ?').run(id, time);
     });
     this.id = id;
-    this.time = time;
+    this.lastCommitTime = time;
     for (const listener of this.replacedListeners) listener();
   }
 }
 
 const documentFrom = ({ path, data, created, updated }: Row): StoredDocument => ({
   path,
-  fields: JSON.parse(data) as Values,
+  fields: JSON.parse(data) as EncodedFields,
   created,
   updated,
 });
@@ -291,18 +293,23 @@ function mergeRows(query: Query, rows: Row[]): StoredDocument[] {
   return [...byPath.values()]
     .map(documentFrom)
     .map((document) => ({ document, keys: documentSortKeys(query, document)! }))
-    .sort((a, b) => compareCursors(query, a.keys, b.keys))
+    .sort((a, b) => compareSortKeys(query, a.keys, b.keys))
     .map(({ document }) => document);
 }
 
 // oxlint-disable-next-line no-control-regex
-const NAMES = /^[^/\u0000-\u001f]+(\/[^/\u0000-\u001f]+)*$/;
+const PATH_PATTERN = /^[^/\u0000-\u001f]+(\/[^/\u0000-\u001f]+)*$/;
 
 export function checkPath(path: string, kind: 'document' | 'collection' = 'document'): void {
   const names = path.split('/');
   const isOdd = names.length % 2 === 1;
   const isReserved = names.some((name) => name === '.' || name === '..' || /^__.*__$/.test(name));
-  if (!NAMES.test(path) || isReserved || isOdd !== (kind === 'collection') || path.length > 1500) {
+  if (
+    !PATH_PATTERN.test(path) ||
+    isReserved ||
+    isOdd !== (kind === 'collection') ||
+    path.length > 1500
+  ) {
     throw invalidArgument(`"${path.slice(0, 200)}" is not the path of a ${kind}.`);
   }
 }
@@ -310,9 +317,9 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
 /** Returns a size as the hosted database counts it: names and texts take one extra byte, numbers and times eight. */
 function sizeOf({ path, fields }: StoredDocument): number {
   const text = (value: string) => Buffer.byteLength(value) + 1;
-  const map = (values: Values): number =>
+  const map = (values: EncodedFields): number =>
     Object.entries(values).reduce((size, [name, value]) => size + text(name) + one(value), 0);
-  const one = (value: Value): number => {
+  const one = (value: EncodedValue): number => {
     if (value.stringValue !== undefined) return text(value.stringValue);
     if (value.mapValue) return map(value.mapValue.fields ?? {});
     if (value.arrayValue) {

@@ -30,7 +30,7 @@ function demand(conditions: Condition[], field?: string, direction = 'down') {
   const given = field ? [{ field, descending: direction === 'down' }] : [];
   const either = [conditions];
   const order = completeSortOrder(given, either);
-  return () => indexes.demand({ collection: 'shops/1/orders', either, order });
+  return () => indexes.checkQuery({ collection: 'shops/1/orders', alternatives: either, order });
 }
 
 it.each([

@@ -19,19 +19,19 @@ export interface IndexFile {
   indexes: Index[];
 }
 
-const MAX_REMEMBERED = 1000;
+const MAX_CHECKED_QUERIES = 1000;
 
 export class Indexes {
   private readonly file: IndexFile;
   /** Queries that are known to have an index, as JSON. */
-  private readonly served = new Set<string>();
+  private readonly checkedQueries = new Set<string>();
 
   constructor(file: IndexFile) {
     this.file = file;
   }
 
-  demand(query: Query): void {
-    for (const conditions of query.either) {
+  checkQuery(query: Query): void {
+    for (const conditions of query.alternatives) {
       const filters = filtersOf(conditions);
       const order = orderOf(query, filters);
       const index: Index = {
@@ -40,19 +40,19 @@ export class Indexes {
         fields: [...filters, ...order],
       };
       const text = JSON.stringify(index);
-      if (this.served.has(text)) continue;
-      if (!this.serves(index, filters, order)) {
+      if (this.checkedQueries.has(text)) continue;
+      if (!this.hasIndexFor(index, filters, order)) {
         throw new DatabaseError(
           'FAILED_PRECONDITION',
           `The query requires an index. Add it to firestore.indexes.json: ${text}`,
         );
       }
-      if (this.served.size === MAX_REMEMBERED) this.served.clear();
-      this.served.add(text);
+      if (this.checkedQueries.size === MAX_CHECKED_QUERIES) this.checkedQueries.clear();
+      this.checkedQueries.add(text);
     }
   }
 
-  private serves(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
+  private hasIndexFor(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
     const isEqualitiesAlone = !order.length && filters.every((filter) => filter.order);
     // The hosted database has an index for each single field, which is enough for these queries.
     if (isEqualitiesAlone || wanted.fields.length === 1) return true;
@@ -68,12 +68,14 @@ export class Indexes {
         return (
           start >= 0 &&
           order.every((field, i) => isSame(field, fields[start + i]!)) &&
-          fields.slice(0, start).every((field) => filters.some((filter) => isFilter(field, filter)))
+          fields
+            .slice(0, start)
+            .every((field) => filters.some((filter) => canServeFilter(field, filter)))
         );
       });
     return (
       covered.length > 0 &&
-      filters.every((filter) => covered.flat().some((field) => isFilter(field, filter)))
+      filters.every((filter) => covered.flat().some((field) => canServeFilter(field, filter)))
     );
   }
 }
@@ -82,7 +84,7 @@ const isSame = (a: IndexField, b: IndexField) =>
   a.fieldPath === b.fieldPath && a.order === b.order && a.arrayConfig === b.arrayConfig;
 
 /** Whether an index field serves a filter. Its direction doesn't matter for equality filters. */
-const isFilter = (field: IndexField, filter: IndexField) =>
+const canServeFilter = (field: IndexField, filter: IndexField) =>
   field.fieldPath === filter.fieldPath && field.arrayConfig === filter.arrayConfig;
 
 function filtersOf(conditions: Condition[]): IndexField[] {

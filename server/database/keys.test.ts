@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { compareKeys, comparisonKey } from './keys.ts';
-import type { Value } from './values.ts';
+import type { EncodedValue } from './values.ts';
 
-const text = (stringValue: string): Value => ({ stringValue });
-const list = (...values: Value[]): Value => ({ arrayValue: { values } });
-const map = (fields: Record<string, Value>): Value => ({ mapValue: { fields } });
+const text = (stringValue: string): EncodedValue => ({ stringValue });
+const list = (...values: EncodedValue[]): EncodedValue => ({ arrayValue: { values } });
+const map = (fields: Record<string, EncodedValue>): EncodedValue => ({ mapValue: { fields } });
 
-const SORTED: Value[] = [
+const SORTED: EncodedValue[] = [
   { nullValue: 'NULL_VALUE' },
   { booleanValue: false },
   { booleanValue: true },
@@ -65,7 +65,7 @@ it.each([
     { timestampValue: '2026-01-01T00:00:00.500000000Z' },
   ],
   [map({ a: text('1'), b: text('2') }), map({ b: text('2'), a: text('1') })],
-] as [Value, Value][])('returns the same key for %j and %j', (a, b) =>
+] as [EncodedValue, EncodedValue][])('returns the same key for %j and %j', (a, b) =>
   expect(comparisonKey(a)).toBe(comparisonKey(b)),
 );
 

@@ -2,10 +2,10 @@
 import { createHash } from 'node:crypto';
 import { invalidArgument } from './errors.ts';
 import { formatFieldPath } from './field-path.ts';
-import { parseReference, type Value, type Values } from './values.ts';
+import { type EncodedFields, type EncodedValue, parseReference } from './values.ts';
 
 /** The first letter of a key stands for the type of the value. The letters sort as the types do. */
-const KIND = {
+const TYPE_PREFIX = {
   null: 'a',
   boolean: 'b',
   number: 'c',
@@ -18,72 +18,80 @@ const KIND = {
   map: 'j',
 } as const;
 
-export const NULL_KEY = KIND.null;
+export const NULL_KEY = TYPE_PREFIX.null;
 
 /** Returns a key that sorts after the keys of all values of the same type. */
-export const endOfKind = (key: string) => String.fromCharCode(key.charCodeAt(0) + 1);
+export const keyAfterType = (key: string) => String.fromCharCode(key.charCodeAt(0) + 1);
 
 /** Longest key, in characters. Longer keys are cut, and end with a hash of the complete key to tell them apart. */
-const LONGEST = 400;
-const DEEPEST = 20;
+const MAX_KEY_LENGTH = 400;
+const MAX_DEPTH = 20;
 
 // Character 1 ends texts, arrays and maps, because it sorts before everything that could follow. Inside a text, the characters 0
 // (where SQLite would end the text) and 1 are each replaced by two characters.
 const END = '\u0001';
 const END_OF_TEXT = '\u0001\u0001';
-const ENTRY = '\u0002';
+const ENTRY_PREFIX = '\u0002';
 
-export function comparisonKey(value: Value): string {
+export function comparisonKey(value: EncodedValue): string {
   const key = wholeKey(value, 0).toWellFormed();
-  if (key.length <= LONGEST) return key;
+  if (key.length <= MAX_KEY_LENGTH) return key;
   const hash = createHash('sha256').update(key).digest('base64url');
-  return key.slice(0, LONGEST).toWellFormed() + hash;
+  return key.slice(0, MAX_KEY_LENGTH).toWellFormed() + hash;
 }
 
 /** Returns the name under which a field's key is stored, without characters that have a meaning in SQL or in a JSON path. */
-export const keyName = (field: string) =>
+export const escapeFieldName = (field: string) =>
   /^[\w.]+$/.test(field) ? field : encodeURIComponent(field.toWellFormed()).replaceAll("'", '%27');
 
 /** Returns the keys of all fields, including those inside maps. */
-export function keysOf(fields: Values, above: string[] = []): Record<string, string> {
+export function comparisonKeysOf(
+  fields: EncodedFields,
+  above: string[] = [],
+): Record<string, string> {
   const keys: Record<string, string> = {};
   for (const [name, value] of Object.entries(fields)) {
     const path = [...above, name];
-    keys[keyName(formatFieldPath(path))] = comparisonKey(value);
-    if (value.mapValue?.fields) Object.assign(keys, keysOf(value.mapValue.fields, path));
+    keys[escapeFieldName(formatFieldPath(path))] = comparisonKey(value);
+    if (value.mapValue?.fields) Object.assign(keys, comparisonKeysOf(value.mapValue.fields, path));
   }
   return keys;
 }
 
-function wholeKey(value: Value, depth: number): string {
-  if (depth > DEEPEST) throw invalidArgument(`Values may lie ${DEEPEST} levels deep at most.`);
-  if (typeof value.stringValue === 'string') return KIND.string + textKey(value.stringValue);
-  if (value.integerValue !== undefined) return KIND.number + integerKey(value.integerValue);
-  if (value.doubleValue !== undefined) return KIND.number + doubleKey(value.doubleValue);
-  if (typeof value.booleanValue === 'boolean') return KIND.boolean + (value.booleanValue ? 1 : 0);
-  if (value.nullValue !== undefined) return KIND.null;
+function wholeKey(value: EncodedValue, depth: number): string {
+  if (depth > MAX_DEPTH) throw invalidArgument(`Values may lie ${MAX_DEPTH} levels deep at most.`);
+  if (typeof value.stringValue === 'string') return TYPE_PREFIX.string + textKey(value.stringValue);
+  if (value.integerValue !== undefined) return TYPE_PREFIX.number + integerKey(value.integerValue);
+  if (value.doubleValue !== undefined) return TYPE_PREFIX.number + doubleKey(value.doubleValue);
+  if (typeof value.booleanValue === 'boolean')
+    return TYPE_PREFIX.boolean + (value.booleanValue ? 1 : 0);
+  if (value.nullValue !== undefined) return TYPE_PREFIX.null;
   if (value.timestampValue !== undefined)
-    return KIND.timestamp + timestampKey(value.timestampValue);
+    return TYPE_PREFIX.timestamp + timestampKey(value.timestampValue);
   if (value.mapValue) {
     const entries = Object.entries(value.mapValue.fields ?? {})
-      .map(([name, inner]) => ENTRY + textKey(name) + wholeKey(inner, depth + 1))
+      .map(([name, inner]) => ENTRY_PREFIX + textKey(name) + wholeKey(inner, depth + 1))
       .sort(compareKeys);
-    return KIND.map + entries.join('') + END;
+    return TYPE_PREFIX.map + entries.join('') + END;
   }
   if (value.arrayValue) {
     const elements = (value.arrayValue.values ?? []).map((inner) => wholeKey(inner, depth + 1));
-    return KIND.array + elements.join('') + END;
+    return TYPE_PREFIX.array + elements.join('') + END;
   }
   if (typeof value.referenceValue === 'string') {
     // Paths sort name by name, so the slash between the names has to sort before all other characters.
-    return KIND.reference + parseReference(value.referenceValue).replaceAll('/', END) + END_OF_TEXT;
+    return (
+      TYPE_PREFIX.reference +
+      parseReference(value.referenceValue).replaceAll('/', END) +
+      END_OF_TEXT
+    );
   }
   if (value.geoPointValue) {
     const { latitude = 0, longitude = 0 } = value.geoPointValue;
-    return KIND.geoPoint + doubleKey(latitude) + doubleKey(longitude);
+    return TYPE_PREFIX.geoPoint + doubleKey(latitude) + doubleKey(longitude);
   }
   if (typeof value.bytesValue === 'string') {
-    return KIND.bytes + Buffer.from(value.bytesValue, 'base64').toString('hex') + END;
+    return TYPE_PREFIX.bytes + Buffer.from(value.bytesValue, 'base64').toString('hex') + END;
   }
   throw invalidArgument(`There is no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
 }

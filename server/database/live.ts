@@ -11,7 +11,7 @@ import {
   type Cursor,
   type Query,
   collectionOf,
-  compareCursors,
+  compareSortKeys,
   cursorAfter,
   documentSortKeys,
   lastSegment,
@@ -33,20 +33,21 @@ export class LiveQueries {
   private readonly documents: Documents;
   /** All live queries, by the last part of the collection's path, then by the query as JSON. */
   private readonly queries = new Map<string, Map<string, LiveQuery>>();
-  private readonly singles = new Map<string, Set<(document?: StoredDocument) => void>>();
+  private readonly documentListeners = new Map<string, Set<(document?: StoredDocument) => void>>();
 
   constructor(documents: Documents) {
     this.documents = documents;
-    documents.onCommit((changes) => this.tell(changes));
+    documents.onCommit((changes) => this.notifyListeners(changes));
   }
 
   /** Returns a function that stops the listener. */
   watchDocument(path: string, listener: (document?: StoredDocument) => void): () => void {
-    const listeners = this.singles.get(path) ?? new Set();
-    this.singles.set(path, listeners.add(listener));
+    const listeners = this.documentListeners.get(path) ?? new Set();
+    this.documentListeners.set(path, listeners.add(listener));
     return () => {
       listeners.delete(listener);
-      if (!listeners.size && this.singles.get(path) === listeners) this.singles.delete(path);
+      if (!listeners.size && this.documentListeners.get(path) === listeners)
+        this.documentListeners.delete(path);
     };
   }
 
@@ -68,7 +69,7 @@ export class LiveQueries {
     queries.set(asked, live);
     live.listeners.add(listener);
     return {
-      answer: isLong ? live.pieces() : this.documents.pieces(query),
+      answer: isLong ? live.readInBatches() : this.documents.queryInBatches(query),
       stop() {
         live.listeners.delete(listener);
         if (!live.listeners.size && queries.get(asked) === live) queries.delete(asked);
@@ -76,10 +77,10 @@ export class LiveQueries {
     };
   }
 
-  private tell(changes: DocumentChange[]): void {
+  private notifyListeners(changes: DocumentChange[]): void {
     const collections = new Map<string, DocumentChange[]>();
     for (const change of changes) {
-      for (const listener of this.singles.get(change.path) ?? []) listener(change.after);
+      for (const listener of this.documentListeners.get(change.path) ?? []) listener(change.after);
       const collection = lastSegment(collectionOf(change.path));
       const others = collections.get(collection);
       if (others) others.push(change);
@@ -95,10 +96,10 @@ export class LiveQueries {
 }
 
 /** A document's position in the sorted result. */
-interface Place {
+interface ResultPosition {
   path: string;
   keys: string[];
-  behind: Cursor;
+  nextStart: Cursor;
 }
 
 class LiveQuery {
@@ -109,9 +110,9 @@ class LiveQuery {
    * For a query with a limit: the documents that it finds now. Without a limit, this list isn't needed, because each document can
    * be checked on its own.
    */
-  private page: Place[] = [];
+  private page: ResultPosition[] = [];
   /** Whether the collection may have more matching documents after the page. */
-  private goesOn = true;
+  private mayHaveMore = true;
 
   constructor(documents: Documents, query: Query) {
     this.documents = documents;
@@ -119,7 +120,7 @@ class LiveQuery {
     if (query.limit !== undefined && query.limit <= BATCH_SIZE) this.extend(query.limit);
   }
 
-  *pieces(): Generator<StoredDocument[]> {
+  *readInBatches(): Generator<StoredDocument[]> {
     for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
   }
 
@@ -156,15 +157,18 @@ class LiveQuery {
       .map(({ after }) => after)
       .filter((after) => this.belongs(after))
       .filter((after) => {
-        const place = this.placeOf(after);
+        const place = this.resultPositionOf(after);
         // The documents after the page aren't loaded, so one that moves there is left out until `extend` reads it.
-        if (this.goesOn && !(end && compareCursors(query, place.keys, end.keys) <= 0)) return false;
-        const next = this.page.findIndex(({ keys }) => compareCursors(query, place.keys, keys) < 0);
+        if (this.mayHaveMore && !(end && compareSortKeys(query, place.keys, end.keys) <= 0))
+          return false;
+        const next = this.page.findIndex(
+          ({ keys }) => compareSortKeys(query, place.keys, keys) < 0,
+        );
         this.page.splice(next < 0 ? this.page.length : next, 0, place);
         return true;
       });
     const pushedOut = new Set(this.page.splice(query.limit!).map(({ path }) => path));
-    if (pushedOut.size) this.goesOn = true;
+    if (pushedOut.size) this.mayHaveMore = true;
     const shown = [
       ...entered.filter(({ path }) => !pushedOut.has(path)),
       ...this.extend(gone.length),
@@ -186,11 +190,11 @@ class LiveQuery {
   /** Reads up to `most` documents that follow after the page, as far as the limit allows. */
   private extend(most: number): StoredDocument[] {
     const room = Math.min(most, this.query.limit! - this.page.length);
-    if (!this.goesOn || room <= 0) return [];
-    const start = this.page.at(-1)?.behind ?? this.query.start;
+    if (!this.mayHaveMore || room <= 0) return [];
+    const start = this.page.at(-1)?.nextStart ?? this.query.start;
     const found = this.documents.query({ ...this.query, start, limit: room });
-    for (const document of found) this.page.push(this.placeOf(document));
-    this.goesOn = found.length === room;
+    for (const document of found) this.page.push(this.resultPositionOf(document));
+    this.mayHaveMore = found.length === room;
     return found;
   }
 
@@ -198,12 +202,12 @@ class LiveQuery {
     return document !== undefined && matches(this.query, document);
   }
 
-  private placeOf(document: StoredDocument): Place {
+  private resultPositionOf(document: StoredDocument): ResultPosition {
     const { query } = this;
     return {
       path: document.path,
       keys: documentSortKeys(query, document)!,
-      behind: cursorAfter(query, document),
+      nextStart: cursorAfter(query, document),
     };
   }
 }

@@ -10,7 +10,7 @@ import {
   type Filter,
   type Query,
   type SortField,
-  compareCursors,
+  compareSortKeys,
   completeSortOrder,
   documentSortKeys,
   expandFilter,
@@ -75,7 +75,11 @@ function anyQuery(some: StoredDocument[]): Query {
   const either = expandFilter({ and: Array.from({ length: roll(3) }, anyFilter) });
   const given: SortField[] = roll(2) ? [{ field: pick(FIELDS), descending: !roll(2) }] : [];
   if (roll(3) === 0) given.push({ field: '__name__', descending: !roll(2) });
-  const query: Query = { collection: 'c', either, order: completeSortOrder(given, either) };
+  const query: Query = {
+    collection: 'c',
+    alternatives: either,
+    order: completeSortOrder(given, either),
+  };
   const cursor = (): Cursor | undefined => {
     const document = pick(some);
     if (roll(4) || !documentSortKeys(query, document)) return undefined;
@@ -94,7 +98,7 @@ function anyQuery(some: StoredDocument[]): Query {
 }
 
 /** Allows queries that have no index in `firestore.indexes.json`. */
-const open = { demand: () => {} };
+const open = { checkQuery: () => {} };
 function filled() {
   const documents = new Documents(new DatabaseSync(':memory:'), open);
   const set = (path: string): Write => ({ kind: 'set', path, fields: encodeFields(anyFields()) });
@@ -106,7 +110,9 @@ function filled() {
 function expected(query: Query, all: StoredDocument[]): string[] {
   return all
     .filter((document) => matches(query, document))
-    .sort((a, b) => compareCursors(query, documentSortKeys(query, a)!, documentSortKeys(query, b)!))
+    .sort((a, b) =>
+      compareSortKeys(query, documentSortKeys(query, a)!, documentSortKeys(query, b)!),
+    )
     .slice(0, query.limit)
     .map(({ path }) => path);
 }
@@ -125,7 +131,7 @@ class Versions extends Map<string, number> {
   }
 }
 
-const whole: Query = { collection: 'c', either: [[]], order: completeSortOrder([], [[]]) };
+const whole: Query = { collection: 'c', alternatives: [[]], order: completeSortOrder([], [[]]) };
 
 it('finds exactly the matching documents, in order', () => {
   const { documents } = filled();
@@ -177,7 +183,7 @@ it.each([undefined, 450, 700])(
     const several = (most: number) => Array.from({ length: most }, change);
     documents.commit(several(1500), null);
     const order = completeSortOrder([{ field: 'a', descending: false }], [[]]);
-    const query: Query = { collection: 'c', either: [[]], order, limit };
+    const query: Query = { collection: 'c', alternatives: [[]], order, limit };
     const versions = new Versions();
     const { answer } = new LiveQueries(documents).watchQuery(query, (change) =>
       versions.change(change),

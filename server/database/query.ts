@@ -1,8 +1,8 @@
 // Queries for documents, and whether a document matches one.
 import { invalidArgument } from './errors.ts';
 import { parseFieldPath, valueAt } from './field-path.ts';
-import { NULL_KEY, compareKeys, comparisonKey, endOfKind } from './keys.ts';
-import { type Value, type Values, parseReference } from './values.ts';
+import { NULL_KEY, compareKeys, comparisonKey, keyAfterType } from './keys.ts';
+import { type EncodedFields, type EncodedValue, parseReference } from './values.ts';
 
 /** Stands for the document's path where the name of a field is expected. */
 export const NAME_FIELD = '__name__';
@@ -10,7 +10,7 @@ export const NAME_FIELD = '__name__';
 export interface Condition {
   field: string;
   op: '==' | '!=' | '<' | '<=' | '>' | '>=' | 'array-contains';
-  value: Value;
+  value: EncodedValue;
 }
 
 export interface SortField {
@@ -23,7 +23,7 @@ export interface SortField {
  * documents that have these values, otherwise after them.
  */
 export interface Cursor {
-  values: Value[];
+  values: EncodedValue[];
   before: boolean;
 }
 
@@ -31,7 +31,7 @@ export interface Query {
   /** The path of a collection. */
   collection: string;
   /** Alternatives: a document matches if all conditions of at least one list hold. */
-  either: Condition[][];
+  alternatives: Condition[][];
   /** The complete sort order. It includes `NAME_FIELD`, so that no two documents are equal. */
   order: SortField[];
   start?: Cursor;
@@ -41,45 +41,45 @@ export interface Query {
 
 export const createCollectionQuery = (collection: string): Query => ({
   collection,
-  either: [[]],
+  alternatives: [[]],
   order: [{ field: NAME_FIELD, descending: false }],
 });
 
 export type Filter =
   | { and: Filter[] }
   | { or: Filter[] }
-  | { field: string; op: Condition['op']; value: Value }
-  | { field: string; op: 'in' | 'array-contains-any'; value: Value };
+  | { field: string; op: Condition['op']; value: EncodedValue }
+  | { field: string; op: 'in' | 'array-contains-any'; value: EncodedValue };
 
 // The same limits as in the hosted database.
-const MAX_BRANCHES = 30;
+const MAX_ALTERNATIVES = 30;
 const MAX_CONDITIONS = 100;
 
-const conditionsIn = (filter: Filter): number => {
+const countConditions = (filter: Filter): number => {
   const parts = 'or' in filter ? filter.or : 'and' in filter ? filter.and : undefined;
-  return parts?.reduce((sum, part) => sum + conditionsIn(part), 0) ?? 1;
+  return parts?.reduce((sum, part) => sum + countConditions(part), 0) ?? 1;
 };
 
 /** Converts a filter to alternatives, each a list of simple conditions. */
 export function expandFilter(filter: Filter): Condition[][] {
-  if (conditionsIn(filter) > MAX_CONDITIONS) {
+  if (countConditions(filter) > MAX_CONDITIONS) {
     throw invalidArgument(`A query may have ${MAX_CONDITIONS} conditions at most.`);
   }
-  const found = branches(filter);
-  if (found.length > MAX_BRANCHES) {
+  const found = listAlternatives(filter);
+  if (found.length > MAX_ALTERNATIVES) {
     throw invalidArgument(
-      `A query may have ${MAX_BRANCHES} alternatives at most; this has ${found.length}.`,
+      `A query may have ${MAX_ALTERNATIVES} alternatives at most; this has ${found.length}.`,
     );
   }
   return found;
 }
 
-function branches(filter: Filter): Condition[][] {
-  if ('or' in filter) return filter.or.flatMap(branches);
+function listAlternatives(filter: Filter): Condition[][] {
+  if ('or' in filter) return filter.or.flatMap(listAlternatives);
   if ('and' in filter) {
     return filter.and.reduce<Condition[][]>(
       (lists, part) => {
-        const more = branches(part);
+        const more = listAlternatives(part);
         if (lists.length * more.length > 1000) throw invalidArgument('The filter is too large.');
         return lists.flatMap((list) => more.map((conditions) => [...list, ...conditions]));
       },
@@ -94,7 +94,7 @@ function branches(filter: Filter): Condition[][] {
   return [[{ field, op, value }]];
 }
 
-function expectListElements(value: Value): Value[] {
+function expectListElements(value: EncodedValue): EncodedValue[] {
   if (!value.arrayValue?.values?.length)
     throw invalidArgument('This filter needs a list of values.');
   return value.arrayValue.values;
@@ -119,7 +119,7 @@ export const lastSegment = (path: string) => path.slice(path.lastIndexOf('/') + 
 
 interface Document {
   path: string;
-  fields: Values;
+  fields: EncodedFields;
 }
 
 export function fieldKey({ path, fields }: Document, field: string): string | undefined {
@@ -129,7 +129,7 @@ export function fieldKey({ path, fields }: Document, field: string): string | un
 }
 
 /** Returns the key of a value that a field is compared with. */
-export function keyFor(field: string, value: Value): string {
+export function keyFor(field: string, value: EncodedValue): string {
   if (field !== NAME_FIELD) return comparisonKey(value);
   if (typeof value.referenceValue !== 'string')
     throw invalidArgument('A name is compared with a document.');
@@ -150,13 +150,13 @@ export function keyRange({ field, op, value }: Condition): { low?: Bound; high?:
     return { low: field === NAME_FIELD ? undefined : { key: key[0]! }, high: { key, isOpen } };
   }
   if (op === '>' || op === '>=') {
-    const end = field === NAME_FIELD ? undefined : { key: endOfKind(key), isOpen: true };
+    const end = field === NAME_FIELD ? undefined : { key: keyAfterType(key), isOpen: true };
     return { low: { key, isOpen }, high: end };
   }
   return { low: { key }, high: { key } };
 }
 
-function holds(document: Document, condition: Condition): boolean {
+function meetsCondition(document: Document, condition: Condition): boolean {
   const { field, op, value } = condition;
   if (op === 'array-contains') {
     const wanted = comparisonKey(value);
@@ -177,17 +177,21 @@ function holds(document: Document, condition: Condition): boolean {
 /** Whether the query finds this document, ignoring its limit. */
 export function matches(query: Query, document: Document): boolean {
   if (collectionOf(document.path) !== query.collection) return false;
-  if (!query.either.some((list) => list.every((condition) => holds(document, condition))))
+  if (
+    !query.alternatives.some((list) =>
+      list.every((condition) => meetsCondition(document, condition)),
+    )
+  )
     return false;
   const keys = documentSortKeys(query, document);
   if (!keys) return false;
   const { start, end } = query;
   if (start) {
-    const place = compareCursors(query, keys, cursorKeys(query, start));
+    const place = compareSortKeys(query, keys, cursorKeys(query, start));
     if (start.before ? place < 0 : place <= 0) return false;
   }
   if (end) {
-    const place = compareCursors(query, keys, cursorKeys(query, end));
+    const place = compareSortKeys(query, keys, cursorKeys(query, end));
     if (end.before ? place >= 0 : place > 0) return false;
   }
   return true;
@@ -218,7 +222,7 @@ export function documentSortKeys({ order }: Query, document: Document): string[]
 }
 
 /** Compares two positions in the sort order by the keys that both of them have. */
-export function compareCursors({ order }: Query, a: string[], b: string[]): number {
+export function compareSortKeys({ order }: Query, a: string[], b: string[]): number {
   for (let i = 0; i < Math.min(a.length, b.length); i++) {
     const difference = compareKeys(a[i]!, b[i]!);
     if (difference) return order[i]!.descending ? -difference : difference;

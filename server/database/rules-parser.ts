@@ -9,7 +9,7 @@ import {
   isOfType,
   isSame,
   isTypeName,
-  product,
+  multiply,
   readMember,
 } from './rules-values.ts';
 
@@ -22,20 +22,20 @@ export interface Scope {
   exists: (path: string) => boolean;
   read: (path: string) => unknown;
 }
-type Term = (scope: Scope) => unknown;
+type Expression = (scope: Scope) => unknown;
 
 /** One part of a path: a fixed name, or a placeholder for any name (with `rest`, for any number of parts). */
-export type Step = { literal: string } | { name: string; rest: boolean };
+export type PathSegment = { literal: string } | { name: string; rest: boolean };
 
-export interface Block {
-  path: Step[];
-  allows: { kinds: string[]; condition: Term; line: number }[];
-  blocks: Block[];
+export interface RulesBlock {
+  path: PathSegment[];
+  allows: { kinds: string[]; condition: Expression; line: number }[];
+  blocks: RulesBlock[];
   functions: Map<string, (scope: Scope, given: unknown[]) => unknown>;
-  above?: Block;
+  above?: RulesBlock;
 }
 
-const GROUPS: Record<string, string[]> = {
+const KINDS_BY_GROUP: Record<string, string[]> = {
   read: ['get', 'list'],
   write: ['create', 'update', 'delete'],
 };
@@ -56,15 +56,15 @@ const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][]
       '>=': (a, b) => compare(a, b) >= 0,
     },
   ],
-  [/\*/y, { '*': product }],
+  [/\*/y, { '*': multiply }],
 ];
 
 /**
  * Combines two conditions with `||` (`decisive` is true) or `&&` (`decisive` is false). One side can decide even if the other one
  * throws.
  */
-const either =
-  (left: Term, right: Term, decisive: boolean): Term =>
+const combineConditions =
+  (left: Expression, right: Expression, decisive: boolean): Expression =>
   (scope) => {
     try {
       if (expectBoolean(left(scope)) === decisive) return decisive;
@@ -75,7 +75,7 @@ const either =
     return expectBoolean(right(scope));
   };
 
-export const parseRules = (source: string): Block => new Grammar(source).rules();
+export const parseRules = (source: string): RulesBlock => new RulesParser(source).parse();
 
 /**
  * The grammar, from the outermost part to the innermost. The method of the same name parses each part:
@@ -93,44 +93,44 @@ export const parseRules = (source: string): Block => new Grammar(source).rules()
  *     simple      (term)  [term, term]  { 'key': term }  'text'  1.5  documentPath  named
  *     named       true  request  isOwner(term)
  */
-class Grammar {
-  private readonly text: RulesScanner;
-  private readonly root: Block = { path: [], allows: [], blocks: [], functions: new Map() };
+class RulesParser {
+  private readonly scanner: RulesScanner;
+  private readonly root: RulesBlock = { path: [], allows: [], blocks: [], functions: new Map() };
   /** The block that is being parsed. */
   private block = this.root;
-  private readonly calls: { name: string; block: Block; at: number }[] = [];
+  private readonly calls: { name: string; block: RulesBlock; at: number }[] = [];
 
   constructor(source: string) {
-    this.text = new RulesScanner(source);
+    this.scanner = new RulesScanner(source);
   }
 
-  rules(): Block {
-    this.text.take(/rules_version\s*=\s*'2'\s*;/y);
-    if (!this.text.take(/service\s+[\w.]+/y)) this.text.fail('"service" is missing.');
+  parse(): RulesBlock {
+    this.scanner.readMatch(/rules_version\s*=\s*'2'\s*;/y);
+    if (!this.scanner.readMatch(/service\s+[\w.]+/y)) this.scanner.fail('"service" is missing.');
     this.content();
     // Checked at the end, because a function may be declared after its first call.
     for (const { name, block, at } of this.calls) {
-      if (!functionNamed(name, block)) this.text.fail(`there is no function ${name}.`, at);
+      if (!findFunction(name, block)) this.scanner.fail(`there is no function ${name}.`, at);
     }
     return this.root;
   }
 
   private content(): void {
-    this.text.need('{');
-    while (!this.text.sign('}')) {
-      const word = this.text.name();
+    this.scanner.expect('{');
+    while (!this.scanner.accept('}')) {
+      const word = this.scanner.readName();
       if (word === 'match') this.match();
       else if (word === 'allow') this.allow();
       else if (word === 'function') this.define();
-      else this.text.fail(`"${word}" is unknown.`);
+      else this.scanner.fail(`"${word}" is unknown.`);
     }
   }
 
   private match(): void {
-    const path: Step[] = [];
-    this.text.skipBlank();
+    const path: PathSegment[] = [];
+    this.scanner.skipBlank();
     let step;
-    while ((step = this.text.direct(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
+    while ((step = this.scanner.readMatchHere(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
       path.push(step[1] ? { name: step[1], rest: !!step[2] } : { literal: step[3]! });
     }
     const above = this.block;
@@ -141,37 +141,37 @@ class Grammar {
   }
 
   private allow(): void {
-    const { line } = this.text;
-    const kinds = [this.text.name()];
-    while (this.text.sign(',')) kinds.push(this.text.name());
-    this.text.need(':');
-    if (this.text.name() !== 'if') this.text.fail('"if" is missing.');
+    const { line } = this.scanner;
+    const kinds = [this.scanner.readName()];
+    while (this.scanner.accept(',')) kinds.push(this.scanner.readName());
+    this.scanner.expect(':');
+    if (this.scanner.readName() !== 'if') this.scanner.fail('"if" is missing.');
     const condition = this.term();
-    this.text.need(';');
+    this.scanner.expect(';');
     this.block.allows.push({
-      kinds: kinds.flatMap((kind) => GROUPS[kind] ?? [kind]),
+      kinds: kinds.flatMap((kind) => KINDS_BY_GROUP[kind] ?? [kind]),
       condition,
       line,
     });
   }
 
   private define(): void {
-    const title = this.text.name();
-    this.text.need('(');
-    const parameters = this.text.listed(')', () => this.text.name());
-    this.text.need('{');
-    const values: [string, Term][] = [];
+    const title = this.scanner.readName();
+    this.scanner.expect('(');
+    const parameters = this.scanner.readList(')', () => this.scanner.readName());
+    this.scanner.expect('{');
+    const values: [string, Expression][] = [];
     let word;
-    while ((word = this.text.name()) === 'let') {
-      const value = this.text.name();
-      this.text.need('=');
+    while ((word = this.scanner.readName()) === 'let') {
+      const value = this.scanner.readName();
+      this.scanner.expect('=');
       values.push([value, this.term()]);
-      this.text.need(';');
+      this.scanner.expect(';');
     }
-    if (word !== 'return') this.text.fail('"return" is missing.');
+    if (word !== 'return') this.scanner.fail('"return" is missing.');
     const result = this.term();
-    this.text.need(';');
-    this.text.need('}');
+    this.scanner.expect(';');
+    this.scanner.expect('}');
     this.block.functions.set(title, (scope, given) => {
       const own: Record<string, unknown> = {};
       parameters.forEach((parameter, i) => (own[parameter] = given[i]));
@@ -181,54 +181,54 @@ class Grammar {
     });
   }
 
-  private term(): Term {
+  private term(): Expression {
     const condition = this.any();
-    if (!this.text.sign('?')) return condition;
+    if (!this.scanner.accept('?')) return condition;
     const yes = this.term();
-    this.text.need(':');
+    this.scanner.expect(':');
     const no = this.term();
     return (scope) => (expectBoolean(condition(scope)) ? yes(scope) : no(scope));
   }
 
-  private any(): Term {
+  private any(): Expression {
     let left = this.all();
-    while (this.text.sign('||')) left = either(left, this.all(), true);
+    while (this.scanner.accept('||')) left = combineConditions(left, this.all(), true);
     return left;
   }
 
-  private all(): Term {
+  private all(): Expression {
     let left = this.operation(0);
-    while (this.text.sign('&&')) left = either(left, this.operation(0), false);
+    while (this.scanner.accept('&&')) left = combineConditions(left, this.operation(0), false);
     return left;
   }
 
-  private operation(level: number): Term {
+  private operation(level: number): Expression {
     if (level === OPERATORS.length) return this.not();
     const [signs, operators] = OPERATORS[level]!;
     let left = this.operation(level + 1);
     let found;
-    while ((found = this.text.take(signs))) {
+    while ((found = this.scanner.readMatch(signs))) {
       const [first, second, work] = [left, this.operation(level + 1), operators[found]!];
       left = (scope) => work(first(scope), second(scope));
     }
     return left;
   }
 
-  private not(): Term {
-    if (!this.text.sign('!')) return this.access();
+  private not(): Expression {
+    if (!this.scanner.accept('!')) return this.access();
     const inner = this.not();
     return (scope) => !expectBoolean(inner(scope));
   }
 
   /** Parses a value, followed by any number of fields, methods and indexes. */
-  private access(): Term {
+  private access(): Expression {
     let value = this.simple();
     for (;;) {
       const of = value;
-      if (this.text.sign('.')) {
-        const field = this.text.name();
-        if (this.text.sign('(')) {
-          const given = this.text.listed(')', () => this.term());
+      if (this.scanner.accept('.')) {
+        const field = this.scanner.readName();
+        if (this.scanner.accept('(')) {
+          const given = this.scanner.readList(')', () => this.term());
           value = (scope) =>
             callMethod(
               of(scope),
@@ -238,9 +238,9 @@ class Grammar {
         } else {
           value = (scope) => readMember(of(scope), field);
         }
-      } else if (this.text.sign('[')) {
+      } else if (this.scanner.accept('[')) {
         const place = this.term();
-        this.text.need(']');
+        this.scanner.expect(']');
         value = (scope) => readMember(of(scope), place(scope));
       } else {
         return value;
@@ -248,39 +248,39 @@ class Grammar {
     }
   }
 
-  private simple(): Term {
-    if (this.text.sign('(')) {
+  private simple(): Expression {
+    if (this.scanner.accept('(')) {
       const inner = this.term();
-      this.text.need(')');
+      this.scanner.expect(')');
       return inner;
     }
-    if (this.text.sign('[')) {
-      const items = this.text.listed(']', () => this.term());
+    if (this.scanner.accept('[')) {
+      const items = this.scanner.readList(']', () => this.term());
       return (scope) => items.map((item) => item(scope));
     }
-    if (this.text.sign('{')) {
-      const entries = this.text.listed('}', () => {
-        const key = this.text.quoted() ?? this.text.fail('a key is missing.');
-        this.text.need(':');
+    if (this.scanner.accept('{')) {
+      const entries = this.scanner.readList('}', () => {
+        const key = this.scanner.readString() ?? this.scanner.fail('a key is missing.');
+        this.scanner.expect(':');
         return [key, this.term()] as const;
       });
       return (scope) => Object.fromEntries(entries.map(([key, value]) => [key, value(scope)]));
     }
-    const quoted = this.text.quoted();
+    const quoted = this.scanner.readString();
     if (quoted !== undefined) return () => quoted;
-    const digits = this.text.take(/\d+(\.\d+)?/y);
+    const digits = this.scanner.readMatch(/\d+(\.\d+)?/y);
     if (digits) return () => Number(digits);
-    return this.text.next === '/' ? this.documentPath() : this.named();
+    return this.scanner.nextCharacter === '/' ? this.documentPath() : this.named();
   }
 
   /** Parses a path such as `/databases/…/documents/users/$(uid)`. Drops the first three parts, which are always the same. */
-  private documentPath(): Term {
-    const steps: Term[] = [];
+  private documentPath(): Expression {
+    const steps: Expression[] = [];
     let step;
-    while ((step = this.text.direct(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
+    while ((step = this.scanner.readMatchHere(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
       const literal = step[2];
       steps.push(step[1] ? this.term() : () => literal);
-      if (step[1]) this.text.need(')');
+      if (step[1]) this.scanner.expect(')');
     }
     return (scope) =>
       steps
@@ -293,30 +293,33 @@ class Grammar {
         .join('/');
   }
 
-  private named(): Term {
+  private named(): Expression {
     // In `storage.rules`, the functions that read documents start with `firestore.`.
-    this.text.sign('firestore.');
-    const { at } = this.text;
-    const title = this.text.name();
+    this.scanner.accept('firestore.');
+    const { position } = this.scanner;
+    const title = this.scanner.readName();
     if (title === 'true') return () => true;
     if (title === 'false') return () => false;
     if (title === 'null') return () => null;
     if (isTypeName(title)) return () => title;
-    if (!this.text.sign('(')) {
+    if (!this.scanner.accept('(')) {
       return ({ own, names }) => readMember(Object.hasOwn(own, title) ? own : names, title);
     }
-    const given = this.text.listed(')', () => this.term());
+    const given = this.scanner.readList(')', () => this.term());
     if (title === 'get') return (scope) => scope.read(given[0]!(scope) as string);
     if (title === 'exists') return (scope) => scope.exists(given[0]!(scope) as string);
     const here = this.block;
-    this.calls.push({ name: title, block: here, at });
+    this.calls.push({ name: title, block: here, at: position });
     return (scope) =>
-      functionNamed(title, here)!(
+      findFunction(title, here)!(
         scope,
         given.map((work) => work(scope)),
       );
   }
 }
 
-const functionNamed = (name: string, from?: Block): ReturnType<Block['functions']['get']> =>
-  from && (from.functions.get(name) ?? functionNamed(name, from.above));
+const findFunction = (
+  name: string,
+  from?: RulesBlock,
+): ReturnType<RulesBlock['functions']['get']> =>
+  from && (from.functions.get(name) ?? findFunction(name, from.above));

@@ -5,68 +5,68 @@ const BLANK = /(?:\s|\/\/[^\n]*)*/y;
 export class RulesScanner {
   private readonly source: string;
   /** Index of the next character to read. */
-  at = 0;
+  position = 0;
 
   constructor(source: string) {
     this.source = source;
   }
 
   get line(): number {
-    return this.lineAt(this.at);
+    return this.lineAt(this.position);
   }
 
-  get next(): string | undefined {
-    return this.source[this.at];
+  get nextCharacter(): string | undefined {
+    return this.source[this.position];
   }
 
-  fail(message: string, at = this.at): never {
+  fail(message: string, at = this.position): never {
     throw new Error(`Access rules, line ${this.lineAt(at)}: ${message}`);
   }
 
   /** Reads the text at the current position, if it matches `form`. */
-  direct(form: RegExp): RegExpExecArray | null {
-    form.lastIndex = this.at;
+  readMatchHere(form: RegExp): RegExpExecArray | null {
+    form.lastIndex = this.position;
     const found = form.exec(this.source);
-    if (found) this.at = form.lastIndex;
+    if (found) this.position = form.lastIndex;
     return found;
   }
 
   /** Skips whitespace and comments. */
   skipBlank(): void {
-    this.direct(BLANK);
+    this.readMatchHere(BLANK);
   }
 
   /** Skips whitespace, then reads the text that follows if it matches `form`. */
-  take(form: RegExp): string | undefined {
+  readMatch(form: RegExp): string | undefined {
     this.skipBlank();
-    return this.direct(form)?.[0];
+    return this.readMatchHere(form)?.[0];
   }
 
   /** Skips whitespace, then reads `text` if it comes next. Returns whether it did. */
-  sign(text: string): boolean {
+  accept(text: string): boolean {
     this.skipBlank();
-    if (!this.source.startsWith(text, this.at)) return false;
-    this.at += text.length;
+    if (!this.source.startsWith(text, this.position)) return false;
+    this.position += text.length;
     return true;
   }
 
-  need(text: string): void {
-    if (!this.sign(text)) this.fail(`"${text}" is missing.`);
+  expect(text: string): void {
+    if (!this.accept(text)) this.fail(`"${text}" is missing.`);
   }
 
-  name(): string {
-    return this.take(NAME) ?? this.fail('a name is missing.');
+  readName(): string {
+    return this.readMatch(NAME) ?? this.fail('a name is missing.');
   }
 
-  quoted(): string | undefined {
-    return this.take(/'[^'\n]*'|"[^"\n]*"/y)?.slice(1, -1);
+  readString(): string | undefined {
+    return this.readMatch(/'[^'\n]*'|"[^"\n]*"/y)?.slice(1, -1);
   }
 
   /** Reads a list with commas between its items, up to and including `end`. */
-  listed<T>(end: string, item: () => T): T[] {
+  readList<T>(end: string, item: () => T): T[] {
     const items: T[] = [];
-    while (!this.sign(end)) {
-      if (items.length) this.need(',');
+    while (!this.accept(end)) {
+      if (items.length) this.expect(',');
       items.push(item());
     }
     return items;

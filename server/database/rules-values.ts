@@ -17,17 +17,17 @@ export interface QueryCondition {
  * others throw. So the rules allow a query only if they would allow reading every document that it could find.
  */
 export class UnknownData {
-  private readonly fixed: QueryCondition[];
+  private readonly conditions: QueryCondition[];
   private readonly path: string[];
   constructor(fixed: QueryCondition[], path: string[] = []) {
-    this.fixed = fixed;
+    this.conditions = fixed;
     this.path = path;
   }
 
-  member(name: string): unknown {
+  getMember(name: string): unknown {
     const path = [...this.path, name];
     const known = this.find(path, '==');
-    return known.length ? known[0]!.value : new UnknownData(this.fixed, path);
+    return known.length ? known[0]!.value : new UnknownData(this.conditions, path);
   }
 
   /** Returns true or throws: a query never proves that an array doesn't contain a value. */
@@ -40,22 +40,22 @@ export class UnknownData {
 
   private find(path: string[], op: string): QueryCondition[] {
     const field = formatFieldPath(path);
-    return this.fixed.filter(
+    return this.conditions.filter(
       (known) => known.op === op && formatFieldPath(parseFieldPath(known.field)) === field,
     );
   }
 }
 
-class Difference {
+class MapDiff {
   readonly keys: string[];
   constructor(keys: string[]) {
     this.keys = keys;
   }
 }
 
-type Plain = Record<string, unknown>;
+type PlainObject = Record<string, unknown>;
 
-const isMap = (value: unknown): value is Plain =>
+const isMap = (value: unknown): value is PlainObject =>
   typeof value === 'object' &&
   value !== null &&
   [Object.prototype, null].includes(Object.getPrototypeOf(value));
@@ -87,7 +87,7 @@ export function isSame(a: unknown, b: unknown): boolean {
 export const expectBoolean = (value: unknown): boolean =>
   typeof value === 'boolean' ? value : fail('not a truth value');
 
-export const product = (a: unknown, b: unknown): number =>
+export const multiply = (a: unknown, b: unknown): number =>
   typeof a === 'number' && typeof b === 'number' ? a * b : fail('not a number');
 
 /** Returns a negative number if `a` sorts before `b`. */
@@ -106,7 +106,7 @@ export function isIn(value: unknown, where: unknown): boolean {
   return fail('nothing to look in');
 }
 
-const KINDS: Record<string, (value: unknown) => boolean> = {
+const TYPE_CHECKS: Record<string, (value: unknown) => boolean> = {
   bool: (value) => typeof value === 'boolean',
   list: Array.isArray,
   map: isMap,
@@ -115,24 +115,25 @@ const KINDS: Record<string, (value: unknown) => boolean> = {
   timestamp: (value) => value instanceof Date,
 };
 
-export const isTypeName = (name: string): boolean => Object.hasOwn(KINDS, name);
+export const isTypeName = (name: string): boolean => Object.hasOwn(TYPE_CHECKS, name);
 
 export function isOfType(value: unknown, kind: unknown): boolean {
   if (value instanceof UnknownData) return fail('unknown');
-  return (KINDS[String(kind)] ?? fail('an unknown kind'))(value);
+  return (TYPE_CHECKS[String(kind)] ?? fail('an unknown kind'))(value);
 }
 
 export function readMember(value: unknown, name: unknown): unknown {
-  if (value instanceof UnknownData && typeof name === 'string') return value.member(name);
+  if (value instanceof UnknownData && typeof name === 'string') return value.getMember(name);
   if (Array.isArray(value) && typeof name === 'number' && name in value) return value[name];
   if (isMap(value) && typeof name === 'string' && Object.hasOwn(value, name)) return value[name];
   return fail(`no ${String(name)}`);
 }
 
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : fail('not a list'));
-const keys = (values: unknown) => new Set(list(values).map(keyFor));
+const expectArray = (value: unknown): unknown[] =>
+  Array.isArray(value) ? value : fail('not a list');
+const keySetOf = (values: unknown) => new Set(expectArray(values).map(keyFor));
 
-const mapMethods: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
+const mapMethods: Record<string, (map: PlainObject, ...given: unknown[]) => unknown> = {
   get: (map, name, otherwise) => (Object.hasOwn(map, String(name)) ? map[String(name)] : otherwise),
   keys: (map) => Object.keys(map),
   values: (map) => Object.values(map),
@@ -142,7 +143,7 @@ const mapMethods: Record<string, (map: Plain, ...given: unknown[]) => unknown> =
     const names = [...new Set([...Object.keys(map), ...Object.keys(other)])];
     const isKept = (name: string) =>
       Object.hasOwn(map, name) && Object.hasOwn(other, name) && isSame(map[name], other[name]);
-    return new Difference(names.filter((name) => !isKept(name)));
+    return new MapDiff(names.filter((name) => !isKept(name)));
   },
 };
 
@@ -154,21 +155,21 @@ const listMethods: Record<string, (items: unknown[], ...given: unknown[]) => unk
         typeof item === 'object' && item !== null ? fail('not a text') : String(item),
       )
       .join(String(between)),
-  concat: (items, more) => [...items, ...list(more)],
+  concat: (items, more) => [...items, ...expectArray(more)],
   removeAll: (items, unwanted) => {
-    const known = keys(unwanted);
+    const known = keySetOf(unwanted);
     return items.filter((item) => !known.has(keyFor(item)));
   },
   hasOnly: (items, allowed) => {
-    const known = keys(allowed);
+    const known = keySetOf(allowed);
     return items.every((item) => known.has(keyFor(item)));
   },
   hasAll: (items, wanted) => {
-    const known = keys(items);
-    return list(wanted).every((item) => known.has(keyFor(item)));
+    const known = keySetOf(items);
+    return expectArray(wanted).every((item) => known.has(keyFor(item)));
   },
   hasAny: (items, wanted) => {
-    const known = keys(wanted);
+    const known = keySetOf(wanted);
     return items.some((item) => known.has(keyFor(item)));
   },
 };
@@ -179,9 +180,9 @@ const textMethods: Record<string, (text: string, ...given: unknown[]) => unknown
 };
 
 export function callMethod(value: unknown, name: string, given: unknown[]): unknown {
-  if (value instanceof Difference && name === 'affectedKeys') return value.keys;
+  if (value instanceof MapDiff && name === 'affectedKeys') return value.keys;
   if (value instanceof UnknownData && name === 'get') {
-    const known = value.member(String(given[0]));
+    const known = value.getMember(String(given[0]));
     return known instanceof UnknownData ? fail('unknown') : known;
   }
   const method = methodsOf(value)[name] ?? fail(`no ${name}`);

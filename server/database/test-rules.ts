@@ -9,7 +9,11 @@ export type Caller = { uid: string; token: Record<string, unknown> } | null;
 
 interface RulesChecker {
   get(who: Caller, path: string): boolean | Promise<boolean>;
-  list(who: Caller, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
+  list(
+    who: Caller,
+    collection: string,
+    either: ListQuery['alternatives'],
+  ): boolean | Promise<boolean>;
   /** Whether the user may change the document to `after`; null deletes it. */
   write(who: Caller, path: string, after: Fields | null): boolean | Promise<boolean>;
 }
@@ -21,7 +25,8 @@ function createLocalChecker(stored: Record<string, Fields>): RulesChecker {
   const rules = new AccessRules(readSource('firestore.rules'), (path) => stored[path]);
   return {
     get: (who, path) => rules.get(who, path, stored[path]).allowed,
-    list: (who, collection, either) => rules.list(who, collection, { either }).allowed,
+    list: (who, collection, either) =>
+      rules.list(who, collection, { alternatives: either }).allowed,
     write(who, path, after) {
       const kind = !after ? 'delete' : stored[path] ? 'update' : 'create';
       return rules.write(who, kind, path, stored[path], after ?? undefined).allowed;
@@ -45,7 +50,9 @@ async function createEmulatorChecker(
   const send = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
     const response = await fetch(`http://${host}/v1/${documents}${parent}:${method}`, {
       method: 'POST',
-      headers: who ? { Authorization: `Bearer ${who === 'owner' ? who : unsigned(who)}` } : {},
+      headers: who
+        ? { Authorization: `Bearer ${who === 'owner' ? who : createUnsignedToken(who)}` }
+        : {},
       body: JSON.stringify(body),
     });
     const text = await response.text();
@@ -104,7 +111,7 @@ async function createEmulatorChecker(
 }
 
 /** Returns an unsigned token, which the emulator accepts. */
-const unsigned = ({ uid, token }: NonNullable<Caller>) =>
+const createUnsignedToken = ({ uid, token }: NonNullable<Caller>) =>
   [
     { alg: 'none', typ: 'JWT' },
     { sub: uid, user_id: uid, iat: 1, exp: 4e9, ...token },

@@ -4,7 +4,7 @@ import { type Fields, GeoPoint } from '../db.ts';
 import { invalidArgument } from './errors.ts';
 
 /** A value as clients send it and as it is stored. Exactly one of these properties is set. */
-export interface Value {
+export interface EncodedValue {
   nullValue?: null | 'NULL_VALUE';
   booleanValue?: boolean;
   integerValue?: string | number;
@@ -14,10 +14,10 @@ export interface Value {
   bytesValue?: string;
   referenceValue?: string;
   geoPointValue?: { latitude?: number; longitude?: number };
-  arrayValue?: { values?: Value[] };
-  mapValue?: { fields?: Values };
+  arrayValue?: { values?: EncodedValue[] };
+  mapValue?: { fields?: EncodedFields };
 }
-export type Values = Record<string, Value>;
+export type EncodedFields = Record<string, EncodedValue>;
 
 /** A field's value that refers to another document. */
 export class Reference {
@@ -27,20 +27,20 @@ export class Reference {
   }
 }
 
-export const NULL: Value = { nullValue: 'NULL_VALUE' };
+export const NULL: EncodedValue = { nullValue: 'NULL_VALUE' };
 
 /** The part of a reference before the document's path. The project's name in it only matters in the hosted database. */
-const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
+const REFERENCE_PREFIX = 'projects/corner-shop/databases/(default)/documents/';
 export const parseReference = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');
 
-export function decodeFields(fields: Values): Fields {
+export function decodeFields(fields: EncodedFields): Fields {
   return Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [name, decodeValue(value)]),
   );
 }
 
-export function decodeValue(value: Value): unknown {
+export function decodeValue(value: EncodedValue): unknown {
   if (value.stringValue !== undefined) return value.stringValue;
   if (value.integerValue !== undefined) return Number(value.integerValue);
   if (value.doubleValue !== undefined) return Number(value.doubleValue);
@@ -59,7 +59,7 @@ export function decodeValue(value: Value): unknown {
 }
 
 /** Converts plain values to stored ones. Leaves out fields that are undefined. */
-export function encodeFields(data: Fields): Values {
+export function encodeFields(data: Fields): EncodedFields {
   return Object.fromEntries(
     Object.entries(data)
       .filter(([, value]) => value !== undefined)
@@ -67,7 +67,7 @@ export function encodeFields(data: Fields): Values {
   );
 }
 
-export function encodeValue(value: unknown): Value {
+export function encodeValue(value: unknown): EncodedValue {
   switch (typeof value) {
     case 'string':
       return { stringValue: value };
@@ -87,7 +87,7 @@ export function encodeValue(value: unknown): Value {
 /** Returns -0, NaN and infinite numbers as text, because JSON has no numbers for them. */
 const doubleText = (value: number) => (Object.is(value, -0) ? '-0' : String(value));
 
-function encodeObject(value: object | null): Value {
+function encodeObject(value: object | null): EncodedValue {
   if (value === null) return NULL;
   if (Array.isArray(value)) return { arrayValue: { values: value.map(encodeValue) } };
   if (value instanceof Date) {
@@ -97,7 +97,7 @@ function encodeObject(value: object | null): Value {
   if (value instanceof GeoPoint) {
     return { geoPointValue: { latitude: value.latitude, longitude: value.longitude } };
   }
-  if (value instanceof Reference) return { referenceValue: DATABASE + value.path };
+  if (value instanceof Reference) return { referenceValue: REFERENCE_PREFIX + value.path };
   if (value instanceof Uint8Array) return { bytesValue: Buffer.from(value).toString('base64') };
   const prototype: unknown = Object.getPrototypeOf(value);
   if (prototype !== Object.prototype && prototype !== null) {

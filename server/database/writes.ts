@@ -2,13 +2,13 @@
 import { DatabaseError, invalidArgument } from './errors.ts';
 import { type FieldPath, formatFieldPath, setValues, valueAt } from './field-path.ts';
 import { comparisonKey } from './keys.ts';
-import { NULL, type Value, type Values } from './values.ts';
+import { type EncodedFields, type EncodedValue, NULL } from './values.ts';
 
 /** A change whose result depends on the stored value or on the server's time. */
 export type Transform = { field: FieldPath } & (
   | { to: 'serverTime' }
-  | { to: 'increment'; by: Value }
-  | { to: 'union' | 'difference'; by: Value[] }
+  | { to: 'increment'; by: EncodedValue }
+  | { to: 'union' | 'difference'; by: EncodedValue[] }
 );
 
 export type Write = {
@@ -18,7 +18,7 @@ export type Write = {
 } & (
   | {
       kind: 'set';
-      fields: Values;
+      fields: EncodedFields;
       /** Only these fields change, or are removed if `fields` lacks them. Without a mask, `fields` replaces the document. */
       mask?: FieldPath[];
       transforms?: Transform[];
@@ -46,9 +46,9 @@ export function checkPrecondition(
 /** Returns the fields after the write, and the result of each transform. */
 export function applyWrite(
   write: Write & { kind: 'set' },
-  stored: Values | undefined,
+  stored: EncodedFields | undefined,
   now: string,
-): { fields: Values; results: Value[] } {
+): { fields: EncodedFields; results: EncodedValue[] } {
   const { mask, transforms = [] } = write;
   const kept = mask
     ? setValues(
@@ -56,7 +56,7 @@ export function applyWrite(
         mask.map((path) => [path, valueAt(write.fields, path)]),
       )
     : write.fields;
-  const made = transforms.map((transform): [FieldPath, Value] => [
+  const made = transforms.map((transform): [FieldPath, EncodedValue] => [
     transform.field,
     applyTransform(transform, valueAt(kept, transform.field), now),
   ]);
@@ -66,12 +66,16 @@ export function applyWrite(
   };
 }
 
-function applyTransform(transform: Transform, old: Value | undefined, now: string): Value {
+function applyTransform(
+  transform: Transform,
+  old: EncodedValue | undefined,
+  now: string,
+): EncodedValue {
   switch (transform.to) {
     case 'serverTime':
       return { timestampValue: now };
     case 'increment':
-      return isNumber(old) ? sum(old, transform.by) : number(transform);
+      return isNumber(old) ? sum(old, transform.by) : expectNumericChange(transform);
     case 'union': {
       const values = [...(old?.arrayValue?.values ?? [])];
       const known = new Set(values.map(comparisonKey));
@@ -92,17 +96,17 @@ function applyTransform(transform: Transform, old: Value | undefined, now: strin
   }
 }
 
-const isNumber = (value?: Value): value is Value =>
+const isNumber = (value?: EncodedValue): value is EncodedValue =>
   value?.integerValue !== undefined || value?.doubleValue !== undefined;
 
-function number({ by, field }: { by: Value; field: FieldPath }): Value {
+function expectNumericChange({ by, field }: { by: EncodedValue; field: FieldPath }): EncodedValue {
   if (!isNumber(by))
     throw invalidArgument(`${formatFieldPath(field)} can only be changed by a number.`);
   return by;
 }
 
 /** Adds two numbers. The sum of two integers is an integer, unless it is too large to be exact. */
-function sum(a: Value, b: Value): Value {
+function sum(a: EncodedValue, b: EncodedValue): EncodedValue {
   const total = Number(a.integerValue ?? a.doubleValue) + Number(b.integerValue ?? b.doubleValue);
   const areIntegers = a.integerValue !== undefined && b.integerValue !== undefined;
   if (areIntegers && Number.isSafeInteger(total)) return { integerValue: String(total) };

@@ -15,7 +15,7 @@ type Reply = GeocodingReply | { success: false; status: string; results: [] };
 export async function getAddressFromLatLng(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const place = expectPosition(argument);
-  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geocoder.name(place));
+  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geocoder.findAddressAt(place));
 }
 
 /** Returns the location of an address, which can be a text or a record of the address book. */

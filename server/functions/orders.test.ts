@@ -52,7 +52,7 @@ it("reserves the stock for a subscription's delivery once, and the last unit for
   const day = { products, orderType: 'subscription', status: 'Confirmed', totalAmountToPaid: 50 };
   const write = (id: string, userId: string) => shop.db.set(`orders/${id}`, { ...day, userId });
   await Promise.all([write('o1', 'meera'), write('o2', 'rahul')]);
-  await shop.settled();
+  await shop.waitForTriggers();
   const managed = async (id: string) =>
     (await shop.read<Order>(`orders/${id}`))!.metaData?.inventoryManaged === true;
   expect(await managed('o1')).toBe(!(await managed('o2')));
@@ -170,7 +170,7 @@ it("counts a coupon as used by each order that isn't cancelled", async () => {
   expect(await shop.read('features/coupons/codes/c1')).toMatchObject({ usage: 1 });
   expect(await use()).toBe(false);
   await shop.db.update('orders/o1', { status: 'Cancelled' });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await shop.read('features/coupons/codes/c1')).toMatchObject({ usage: 0 });
   expect(await use()).toBe(true);
 });

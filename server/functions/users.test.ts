@@ -13,7 +13,7 @@ it.each([
   await shop.accounts.create({ uid: 'anita', phoneNo: '+911' });
   await shop.db.update('users/anita', { phoneNo: '+911', loginMode: 'otp' });
   const identity = { provider: 'google.com', subject: 'gina' };
-  const { account } = await shop.accounts.withIdentity(identity);
+  const { account } = await shop.accounts.findOrCreateByIdentity(identity);
   await shop.writeAs('aaa', 'users/aaa', { phoneNo: '+912', loginMode: 'otp' });
   await shop.db.set(`users/${account.uid}`, { phoneNo: '+912', loginMode: 'google' });
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+919' });

@@ -3,7 +3,7 @@ import type { User } from '../records.ts';
 import { expectId, expectRecord, expectText, expectTexts } from '../calls/arguments.ts';
 import { expectSelf } from '../calls/callers.ts';
 import { CallError } from '../calls/function.ts';
-import { Allowance } from '../protocol/allowance.ts';
+import { DailyQuota } from '../protocol/daily-quota.ts';
 
 /** Returns whether somebody has signed up with a phone number, and how they sign in. Callers aren't signed in yet. */
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
@@ -25,7 +25,7 @@ export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
 }
 
 /** How many messages a user, or a guest's address, can send by the contact form in a day. */
-const allowance = new Allowance(20);
+const contactMessageQuota = new DailyQuota(20);
 
 /**
  * Adds a message from the contact form to the feedback, where the staff read it. Callers needn't be signed in. Safe to retry with
@@ -36,8 +36,8 @@ export async function sendContactMessage(host: Host, argument: unknown) {
   const id = expectId(asked['id'], 'The message');
   const { name, phoneNo, email } = expectTexts(argument, ['name', 'phoneNo', 'email']);
   const reason = expectText(asked['reason'] ?? '', 'The message', 5000);
-  if (allowance.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');
-  allowance.count(1);
+  if (contactMessageQuota.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');
+  contactMessageQuota.count(1);
   await host.db.set(`feedbacks/contact-${id}`, {
     description: [reason, name, phoneNo, email].filter(Boolean).join('\n'),
     images: [],

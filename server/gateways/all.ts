@@ -1,7 +1,7 @@
 import { cashfree } from './cashfree.ts';
 import { paypal } from './paypal.ts';
 import { paytm } from './paytm.ts';
-import type { GatewayDefinition } from './provider.ts';
+import type { GatewayDefinition } from './gateway-definition.ts';
 import { razorpay } from './razorpay.ts';
 import { stripe } from './stripe.ts';
 

@@ -13,7 +13,7 @@ export const FAKE_GATEWAY_KEYS = {
 };
 
 /** What the customer's bank does. "asks": the customer has to confirm the payment first. */
-export type Bank = 'pays' | 'declines' | 'asks';
+export type BankDecision = 'pays' | 'declines' | 'asks';
 
 interface Payment {
   id: string;
@@ -39,17 +39,17 @@ interface Call {
 }
 
 const newId = (kind = '') => `${kind}${randomUUID().replaceAll('-', '').slice(0, 14)}`;
-const unknown: Reply = [404, { message: 'There is no such payment.' }];
-const wrong: Reply = [400, { message: 'That was asked wrongly.' }];
-const stranger: Reply = [401, { message: 'Who are you?' }];
+const notFoundReply: Reply = [404, { message: 'There is no such payment.' }];
+const badRequestReply: Reply = [400, { message: 'That was asked wrongly.' }];
+const unauthorizedReply: Reply = [401, { message: 'Who are you?' }];
 
 export class FakeGateways {
   readonly payments = new Map<string, Payment>();
   /** How often a customer was charged. */
-  taken = 0;
+  chargeCount = 0;
   /** Requests to paths that match this are carried out, but get no response. */
-  lost?: RegExp;
-  private readonly cards = new Map<string, Bank>();
+  unansweredPaths?: RegExp;
+  private readonly cards = new Map<string, BankDecision>();
 
   readonly fetch = async (
     address: string | URL | Request,
@@ -68,7 +68,7 @@ export class FakeGateways {
         body: isJson ? JSON.parse(text) : Object.fromEntries(new URLSearchParams(text)),
       }),
     });
-    if (this.lost?.test(pathname)) {
+    if (this.unansweredPaths?.test(pathname)) {
       await new Promise((_, reject) => {
         request.signal.addEventListener('abort', () => reject(request.signal.reason as Error));
       });
@@ -83,32 +83,35 @@ export class FakeGateways {
     'secure.paytmpayments.com': (call) => this.paytm(call),
     'securestage.paytmpayments.com': (call) => this.paytm(call),
     // The keys belong to a test account, which only PayPal's sandbox knows.
-    'api-m.paypal.com': () => stranger,
+    'api-m.paypal.com': () => unauthorizedReply,
     'api-m.sandbox.paypal.com': (call) => this.paypal(call),
   };
 
-  private begin(payment: Omit<Payment, 'state'>, state: Payment['state'] = 'open'): Payment {
+  private createPayment(
+    payment: Omit<Payment, 'state'>,
+    state: Payment['state'] = 'open',
+  ): Payment {
     const begun = { ...payment, state };
     this.payments.set(begun.id, begun);
     return begun;
   }
 
-  private take(payment: Payment): void {
-    this.taken++;
+  private chargePayment(payment: Payment): void {
+    this.chargeCount++;
     payment.state = 'paid';
   }
 
   // ---- what the customer does in a gateway's checkout
 
   /** Razorpay creates a payment with an id of its own for the store's order. */
-  payAtRazorpay(order: string, bank: Bank = 'pays'): string {
+  payAtRazorpay(order: string, bank: BankDecision = 'pays'): string {
     const { amount, currency } = this.payments.get(order)!;
     const state = bank === 'pays' ? 'agreed' : 'refused';
-    return this.begin({ id: newId('pay_'), amount, currency, order }, state).id;
+    return this.createPayment({ id: newId('pay_'), amount, currency, order }, state).id;
   }
 
   /** Stripe creates an id for the card. */
-  enterCard(bank: Bank = 'pays'): string {
+  enterCard(bank: BankDecision = 'pays'): string {
     const card = newId('pm_');
     this.cards.set(card, bank);
     return card;
@@ -116,7 +119,7 @@ export class FakeGateways {
 
   answerBank(secret: string, isAgreed = true): void {
     const payment = this.payments.get(secret.replace(/_secret.*/, ''))!;
-    if (isAgreed) this.take(payment);
+    if (isAgreed) this.chargePayment(payment);
     else payment.state = 'refused';
   }
 
@@ -124,33 +127,33 @@ export class FakeGateways {
    * At the other gateways, customers pay the order that the store has opened. At PayPal they only approve it, and the store
    * charges them later.
    */
-  payOrder(id: string, bank: Bank = 'pays'): void {
+  payOrder(id: string, bank: BankDecision = 'pays'): void {
     const payment = this.payments.get(id)!;
     if (bank !== 'pays') payment.state = 'refused';
     else if (id.startsWith('PAYPAL')) payment.state = 'agreed';
-    else this.take(payment);
+    else this.chargePayment(payment);
   }
 
   // ---- what the store requests
 
   private razorpay({ path: [, kind, id = '', step], headers, body }: Call): Reply {
     const keys = basicAuth(FAKE_GATEWAY_KEYS.razorpay.id, FAKE_GATEWAY_KEYS.razorpay.keySecret);
-    if (headers.get('authorization') !== keys.authorization) return stranger;
+    if (headers.get('authorization') !== keys.authorization) return unauthorizedReply;
     if (kind === 'orders') {
       const made = [...this.payments.values()].filter(({ order }) => order === id);
       if (id) return [200, { items: made.map((payment) => this.razorpayPayment(payment)) }];
       const { amount, currency } = body as Payment;
-      if (!Number.isInteger(amount)) return wrong;
-      return [200, { id: this.begin({ id: newId('order_'), amount, currency }).id }];
+      if (!Number.isInteger(amount)) return badRequestReply;
+      return [200, { id: this.createPayment({ id: newId('order_'), amount, currency }).id }];
     }
     const payment = this.payments.get(id);
-    if (!payment) return wrong;
+    if (!payment) return badRequestReply;
     const { amount, currency } = payment;
     if (body) {
       const asked = body as Payment;
       const isRight = asked.amount === amount && asked.currency === currency;
-      if (step !== 'capture' || payment.state !== 'agreed' || !isRight) return wrong;
-      this.take(payment);
+      if (step !== 'capture' || payment.state !== 'agreed' || !isRight) return badRequestReply;
+      this.chargePayment(payment);
     }
     return [200, this.razorpayPayment(payment)];
   }
@@ -168,7 +171,7 @@ export class FakeGateways {
 
   private stripe({ path: [, , id, step], headers, body }: Call): Reply {
     if (headers.get('authorization') !== `Bearer ${FAKE_GATEWAY_KEYS.stripe.keySecret}`)
-      return stranger;
+      return unauthorizedReply;
     if (!id) {
       const {
         amount,
@@ -183,17 +186,20 @@ export class FakeGateways {
         (payment) => payment.card === card && payment.state !== 'open',
       );
       const isRight = /^\d+$/.test(amount) && /^[a-z]{3}$/.test(currency);
-      if (!this.cards.has(card) || isUsed || !isRight) return wrong;
-      return this.intent(this.begin({ id: newId('pi_'), amount: Number(amount), currency, card }));
+      if (!this.cards.has(card) || isUsed || !isRight) return badRequestReply;
+      return this.intent(
+        this.createPayment({ id: newId('pi_'), amount: Number(amount), currency, card }),
+      );
     }
     const payment = this.payments.get(id);
-    if (!payment) return unknown;
+    if (!payment) return notFoundReply;
     if (!body) return this.intent(payment);
-    if (step !== 'confirm' || payment.state !== 'open') return wrong;
+    if (step !== 'confirm' || payment.state !== 'open') return badRequestReply;
     const bank = this.cards.get(payment.card!);
     // Without `use_stripe_sdk`, the bank would ask on a page of its own, and need a URL to return to.
-    if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk) return wrong;
-    if (bank === 'pays') this.take(payment);
+    if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk)
+      return badRequestReply;
+    if (bank === 'pays') this.chargePayment(payment);
     else payment.state = bank === 'asks' ? 'asking' : 'refused';
     return bank === 'declines' ? [402, { error: { type: 'card_error' } }] : this.intent(payment);
   }
@@ -217,8 +223,8 @@ export class FakeGateways {
   private cashfree({ path: [, , id = '', part], headers, body }: Call): Reply {
     const { appId, keySecret } = FAKE_GATEWAY_KEYS.cashfree;
     const keys = [headers.get('x-client-id'), headers.get('x-client-secret')];
-    if (keys.join() !== [appId, keySecret].join()) return stranger;
-    if (!headers.has('x-api-version')) return wrong;
+    if (keys.join() !== [appId, keySecret].join()) return unauthorizedReply;
+    if (!headers.has('x-api-version')) return badRequestReply;
     let payment = this.payments.get(id);
     if (body) {
       const { order_amount, order_currency, customer_details } = body as {
@@ -227,11 +233,12 @@ export class FakeGateways {
         customer_details: { customer_id: string; customer_phone?: string };
       };
       const { customer_id, customer_phone = '' } = customer_details;
-      if (!/^\w+$/.test(customer_id) || !/^\+?\d{10,}$/.test(customer_phone)) return wrong;
+      if (!/^\w+$/.test(customer_id) || !/^\+?\d{10,}$/.test(customer_phone))
+        return badRequestReply;
       const id = newId('order_');
-      payment = this.begin({ id, amount: order_amount, currency: order_currency });
+      payment = this.createPayment({ id, amount: order_amount, currency: order_currency });
     }
-    if (!payment) return unknown;
+    if (!payment) return notFoundReply;
     if (part === 'payments') {
       return [200, payment.state === 'waiting' ? [{ payment_status: 'PENDING' }] : []];
     }
@@ -266,7 +273,7 @@ export class FakeGateways {
     if (path.at(-1) === 'initiateTransaction') {
       const { value, currency } = asked.txnAmount;
       if (this.payments.has(asked.orderId)) return result('F');
-      this.begin({ id: asked.orderId, amount: Number(value), currency });
+      this.createPayment({ id: asked.orderId, amount: Number(value), currency });
       return result('S', { txnToken: newId() });
     }
     const payment = this.payments.get(asked.orderId);
@@ -285,21 +292,21 @@ export class FakeGateways {
         FAKE_GATEWAY_KEYS.paypal.keySecret,
       );
       const isKnown = headers.get('authorization') === keys.authorization;
-      return isKnown ? [200, { access_token: 'for-now' }] : stranger;
+      return isKnown ? [200, { access_token: 'for-now' }] : unauthorizedReply;
     }
-    if (headers.get('authorization') !== 'Bearer for-now') return stranger;
+    if (headers.get('authorization') !== 'Bearer for-now') return unauthorizedReply;
     let payment = this.payments.get(id);
     if (!id) {
       const [unit] = (
         body as { purchase_units: [{ amount: { value: string; currency_code: string } }] }
       ).purchase_units;
       const { value, currency_code: currency } = unit.amount;
-      payment = this.begin({ id: newId('PAYPAL'), amount: Number(value), currency });
+      payment = this.createPayment({ id: newId('PAYPAL'), amount: Number(value), currency });
     } else if (payment && body) {
       if (step !== 'capture' || payment.state !== 'agreed') return [422, {}];
-      this.take(payment);
+      this.chargePayment(payment);
     }
-    if (!payment) return unknown;
+    if (!payment) return notFoundReply;
     const amount = { currency_code: payment.currency, value: payment.amount.toFixed(2) };
     const { refunded = 0 } = payment;
     const isWhole = refunded === payment.amount;

@@ -1,6 +1,6 @@
 import { roundToCents } from '../../common/money.ts';
-import { KeysRefused, basicAuth, callGateway } from './call-gateway.ts';
-import type { GatewayDefinition } from './provider.ts';
+import { InvalidKeysError, basicAuth, callGateway } from './call-gateway.ts';
+import type { GatewayDefinition } from './gateway-definition.ts';
 import { createGatewayOrderFunction } from './started-payments.ts';
 
 interface Money {
@@ -23,10 +23,10 @@ interface Order {
 }
 
 /** Currencies that PayPal accepts only in whole units. All others have two decimals. */
-const WHOLE = ['HUF', 'JPY', 'TWD'];
+const WHOLE_UNIT_CURRENCIES = ['HUF', 'JPY', 'TWD'];
 
 const formatAmount = (amount: number, currency: string) =>
-  WHOLE.includes(currency) ? String(Math.ceil(amount)) : amount.toFixed(2);
+  WHOLE_UNIT_CURRENCIES.includes(currency) ? String(Math.ceil(amount)) : amount.toFixed(2);
 
 const sumOf = (parts: { amount: Money }[]) =>
   parts.reduce((sum, { amount }) => sum + Number(amount.value), 0);
@@ -42,7 +42,7 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
         headers,
         form,
       });
-      if (!answer) throw new KeysRefused("PayPal refuses the store's keys.");
+      if (!answer) throw new InvalidKeysError("PayPal refuses the store's keys.");
       const authorization = `Bearer ${answer.access_token}`;
       return { orders: `${host}/v2/checkout/orders`, headers: { authorization } };
     }
@@ -53,7 +53,7 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
      */
     const open = () =>
       signIn('https://api-m.paypal.com').catch((error: unknown) => {
-        if (error instanceof KeysRefused) return signIn('https://api-m.sandbox.paypal.com');
+        if (error instanceof InvalidKeysError) return signIn('https://api-m.sandbox.paypal.com');
         throw error;
       });
 

@@ -2,22 +2,22 @@
 // 16 characters. For the parameters of a checkout, the text consists of their values, sorted by name.
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 
-const START = Buffer.from('@@@@&&&&####$$$$');
+const INITIALIZATION_VECTOR = Buffer.from('@@@@&&&&####$$$$');
 
 export function sign(text: string, key: string): string {
-  const cipher = createCipheriv('aes-128-cbc', key, START);
-  const signed = hashed(text, randomBytes(3).toString('base64'));
+  const cipher = createCipheriv('aes-128-cbc', key, INITIALIZATION_VECTOR);
+  const signed = hashWithSalt(text, randomBytes(3).toString('base64'));
   return cipher.update(signed, 'utf8', 'base64') + cipher.final('base64');
 }
 
 export const checksumFor = (parameters: Record<string, string>, key: string): string =>
-  sign(textOf(parameters), key);
+  sign(joinParameters(parameters), key);
 
 export function isValidSignature(signature: string, text: string, key: string): boolean {
   try {
-    const decipher = createDecipheriv('aes-128-cbc', key, START);
+    const decipher = createDecipheriv('aes-128-cbc', key, INITIALIZATION_VECTOR);
     const signed = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
-    return signed === hashed(text, signed.slice(-4));
+    return signed === hashWithSalt(text, signed.slice(-4));
   } catch {
     // The signature was made with another key.
     return false;
@@ -28,14 +28,14 @@ export const isValidChecksum = (
   checksum: string,
   parameters: Record<string, string>,
   key: string,
-): boolean => isValidSignature(checksum, textOf(parameters), key);
+): boolean => isValidSignature(checksum, joinParameters(parameters), key);
 
-const textOf = (parameters: Record<string, string>) =>
+const joinParameters = (parameters: Record<string, string>) =>
   Object.keys(parameters)
     .filter((name) => name !== 'CHECKSUMHASH')
     .sort()
     .map((name) => parameters[name])
     .join('|');
 
-const hashed = (text: string, salt: string) =>
+const hashWithSalt = (text: string, salt: string) =>
   createHash('sha256').update(`${text}|${salt}`).digest('hex') + salt;

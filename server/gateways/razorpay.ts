@@ -1,6 +1,6 @@
 import { fromSmallestUnit, toSmallestUnit } from '../../common/currency.ts';
 import { basicAuth, callGateway } from './call-gateway.ts';
-import type { GatewayDefinition } from './provider.ts';
+import type { GatewayDefinition } from './gateway-definition.ts';
 import { createGatewayOrderFunction } from './started-payments.ts';
 
 interface Payment {

@@ -3,14 +3,14 @@ import { setTimeout } from 'node:timers/promises';
 /** How long the server waits before it asks a gateway about the same payment again, in milliseconds. */
 export const throttleSettings = { pause: 5000 };
 
-interface Request {
+interface StatusRequest {
   /** When the gateway is asked, in milliseconds. */
   at: number;
   response: Promise<unknown>;
 }
 
 /** The latest request about each payment. */
-const latest = new Map<string, Request>();
+const latestRequests = new Map<string, StatusRequest>();
 
 /**
  * Sends a request about a payment to its gateway, after a pause if there was one just now. All calls during the pause share the
@@ -21,14 +21,14 @@ export function throttleRequest<Response>(
   send: () => Promise<Response>,
 ): Promise<Response> {
   const now = Date.now();
-  const before = latest.get(payment);
+  const before = latestRequests.get(payment);
   if (before && before.at > now) return before.response as Promise<Response>;
   const at = Math.max(now, (before?.at ?? 0) + throttleSettings.pause);
   const response = at > now ? setTimeout(at - now).then(send) : send();
   const request = { at, response };
-  latest.set(payment, request);
+  latestRequests.set(payment, request);
   void setTimeout(at - now + throttleSettings.pause, undefined, { ref: false }).then(() => {
-    if (latest.get(payment) === request) latest.delete(payment);
+    if (latestRequests.get(payment) === request) latestRequests.delete(payment);
   });
   return response;
 }

@@ -6,7 +6,7 @@ import { totalHeld } from '../ledger.ts';
 import { addUpBills, readPdf } from './test-bills.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
-import { runDaily } from '../triggers/daily.ts';
+import { runDailyWork } from '../triggers/daily.ts';
 import type { OrderLedger } from './order-ledger.ts';
 
 /** In per cent. All products have the same rate, so that the tax in any amount is known. */
@@ -31,7 +31,7 @@ beforeEach(async () => {
   };
   for (const [path, data] of Object.entries(documents))
     await shop.db.set(path, { ...data }, { merge: true });
-  await shop.settled();
+  await shop.waitForTriggers();
 });
 
 const o1 = { orderDocId: 'o1' };
@@ -79,8 +79,8 @@ const nextDay = async () => {
 };
 async function deliverNextDay() {
   await nextDay();
-  await runDaily(shop);
-  await shop.settled();
+  await runDailyWork(shop);
+  await shop.waitForTriggers();
 }
 const endSubscription = () => shop.writeAs('anita', 'subscriptions/o1-0');
 const cancelDelivery = () =>
@@ -210,7 +210,7 @@ describe.each([
     await shop.db.set('features/multiVendor', { active: true, multipleVendorInvoices });
     for (const step of steps) {
       await step();
-      await shop.settled();
+      await shop.waitForTriggers();
     }
     const ledgers = await shop.db.query<OrderLedger>('ledger');
     const held = ledgers.reduce((sum, { data }) => sum + totalHeld(data), 0);
@@ -236,7 +236,7 @@ it('keeps the numbers and the dates of papers that are drawn again', async () =>
   expect(await headOf('vendor-1')).toBe('Number 1-1 Order ORD1001 Date 6 Mar 2026 Seller');
   await nextDay();
   await endSubscription();
-  await shop.settled();
+  await shop.waitForTriggers();
   const first = await headOf('credit-note');
   expect(first).toMatch(/^Number 1 Order ORD1001 Date 8 Mar 2026 Invoices 1, 1-1, 1-0 Refunded/);
   await nextDay();

@@ -4,7 +4,7 @@ import {
   type AddonTemplate,
   type AddOns,
   repriceAddOns,
-  staleAddOns,
+  findStaleAddOns,
 } from '../../common/add-ons.ts';
 import {
   type UnitPrice,
@@ -30,7 +30,7 @@ export interface Buyer {
   user: Partial<User>;
   isRetailer: boolean;
   /** Whether the staff make the order. They can also sell products that are hidden from customers or have no price. */
-  isServed?: boolean;
+  isServedByStaff?: boolean;
   /** Whether this is a booking. Customers can only book services, for a time slot, and not order them. */
   isBooking?: boolean;
   /** Whether the store shows prices to this customer. Without seeing them, customers can't buy. */
@@ -61,7 +61,7 @@ export type LineChoice = Pick<
   price?: number;
 };
 
-const isCount = (value: unknown) => Number.isInteger(value) && Number(value) > 0;
+const isPositiveInteger = (value: unknown) => Number.isInteger(value) && Number(value) > 0;
 
 /** Returns the line at the current price for this customer, or undefined if they can't buy it as chosen. */
 export async function createCatalogueLine(
@@ -69,9 +69,9 @@ export async function createCatalogueLine(
   choice: LineChoice,
   buyer: Buyer,
 ): Promise<Line | undefined> {
-  if (!isCount(choice.quantity)) return undefined;
+  if (!isPositiveInteger(choice.quantity)) return undefined;
   if (choice.orderType === 'membership') return membershipLine(host, choice);
-  if (!buyer.seesPrices && !buyer.isServed) return undefined;
+  if (!buyer.seesPrices && !buyer.isServedByStaff) return undefined;
   const product = await findAvailableProduct(host, choice, buyer);
   if (!product) return undefined;
   const label = choice.pack?.weight;
@@ -79,12 +79,12 @@ export async function createCatalogueLine(
   // A service can be booked without naming a variant, and may cost nothing apart from its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.productType ?? '');
   const isNamed = label !== undefined || !product.isPriceList;
-  if (isBooked && !buyer.isBooking && !buyer.isServed) return undefined;
+  if (isBooked && !buyer.isBooking && !buyer.isServedByStaff) return undefined;
   const agreedPrice = choice.orderType === 'subscription' ? undefined : choice.price;
   if (!unit || (!isBooked && !((unit.price || agreedPrice) && isNamed))) return undefined;
   const offer = {
     ...product,
-    dealDiscount: dealDiscount(product.deal, buyer.uid, host.now(), host.zone),
+    dealDiscount: dealDiscount(product.deal, buyer.uid, host.now(), host.timeZone),
     agreedPrice,
   };
   const addOns = await addOnsOf(host, choice, product, buyer);
@@ -110,7 +110,7 @@ export async function createCatalogueLine(
 
   const { extraCharges } = product;
   // If the staff make the order, they set all charges themselves.
-  const isCharged = extraCharges?.active && !isBooked && !buyer.isServed;
+  const isCharged = extraCharges?.active && !isBooked && !buyer.isServedByStaff;
   const extra = isCharged ? extraChargePerUnit(extraCharges, choice.quantity) : 0;
   const own = personalPrice(unit, offer, buyer.isRetailer);
   const line = createChosenLine(choice, product, {
@@ -125,10 +125,10 @@ export async function createCatalogueLine(
 async function findAvailableProduct(
   host: Host,
   choice: LineChoice,
-  { isServed }: Buyer,
+  { isServedByStaff }: Buyer,
 ): Promise<Product | undefined> {
   const product = await readProduct(host, choice);
-  if (!isServed)
+  if (!isServedByStaff)
     return product?.status === false || product?.inactiveByVendor ? undefined : product;
   return product && withStaffPricing(product);
 }
@@ -140,7 +140,7 @@ export async function createQuotationLine(
   host: Host,
   choice: LineChoice,
 ): Promise<Line | undefined> {
-  const product = isCount(choice.quantity) ? await readProduct(host, choice) : undefined;
+  const product = isPositiveInteger(choice.quantity) ? await readProduct(host, choice) : undefined;
   const isOffered = product && product.status !== false;
   return isOffered ? createChosenLine(choice, product, { price: 0 }) : undefined;
 }
@@ -164,7 +164,7 @@ export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<L
 async function readProduct(host: Host, choice: LineChoice): Promise<Product | undefined> {
   const path = productPath(choice);
   const product = path && (await host.db.get<Product>(path));
-  // A vendor's product may contain pictures from other sites until `cleanVendorProduct` has removed them.
+  // A vendor's product may contain pictures from other sites until `sanitizeVendorProduct` has removed them.
   return product ? removeForeignPictures(host, product.data) : undefined;
 }
 
@@ -205,9 +205,9 @@ async function addOnsOf(
   host: Host,
   { addOns, quantity }: LineChoice,
   { templateId }: Product,
-  { isServed }: Buyer,
+  { isServedByStaff }: Buyer,
 ): Promise<AddOns | undefined> {
-  if (isServed && !addOns) return { totalPrice: 0, options: {} };
+  if (isServedByStaff && !addOns) return { totalPrice: 0, options: {} };
   return repriceAddOns(addOns, await templateOf(host, templateId), quantity);
 }
 
@@ -215,10 +215,10 @@ const templateOf = async (host: Host, templateId?: string): Promise<AddonTemplat
   templateId ? readFields<AddonTemplate>(host.db, `templates/${templateId}`) : {};
 
 /** Returns the name of an unavailable line for the customer, followed by the add-ons that are no longer offered. */
-export async function nameUnavailableLine(host: Host, choice: LineChoice): Promise<string> {
+export async function describeUnavailableLine(host: Host, choice: LineChoice): Promise<string> {
   const { name = '', addOns } = choice;
   const product = addOns && (await readProduct(host, choice));
   if (!product?.templateId) return name;
-  const { gone } = staleAddOns(addOns, await templateOf(host, product.templateId));
+  const { gone } = findStaleAddOns(addOns, await templateOf(host, product.templateId));
   return gone.length > 0 ? `${name} (${gone.join(', ')})` : name;
 }

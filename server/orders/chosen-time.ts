@@ -36,7 +36,7 @@ export async function changeDeliveryTime(
     if (!now || !canOrderBePaid(now.data)) return { status: 'success' };
     // The order has left the store, so there is no time to choose any more.
     if (['Dispatched', 'Delivered'].includes(now.data.status)) return { status: 'success' };
-    const chosen = parseDeliveryTime(sent, host.zone);
+    const chosen = parseDeliveryTime(sent, host.timeZone);
     const time = {
       ...chosen,
       // An order has only one delivery time, so a chosen day replaces "as soon as possible" and the expected day.
@@ -61,7 +61,7 @@ export async function changeDeliveryTime(
     }
     const keptAt = host.now();
     // The time that was agreed on stays valid until it is over, even if the store no longer offers it.
-    if (chosenTimeAsText(changed, host.zone) === chosenTimeAsText(now.data, host.zone)) {
+    if (chosenTimeAsText(changed, host.timeZone) === chosenTimeAsText(now.data, host.timeZone)) {
       if (isChosenTimeOver(host, changed)) return { status: 'failed' };
       if (isRetry) documents.update(now.path, changes);
       documents.set(ledgerPath, { keptAt }, { merge: true });
@@ -70,7 +70,7 @@ export async function changeDeliveryTime(
     if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, ledger?.data.slot))) {
       return { status: 'failed' };
     }
-    const slot = deliverySlotOf(changed, host.zone);
+    const slot = deliverySlotOf(changed, host.timeZone);
     const moveInWindow = await prepareSlotChange(documents, ledger?.data.slot, slot);
     moveInWindow();
     documents.update(now.path, changes);
@@ -85,8 +85,8 @@ export function isChosenTimeOver(
   { scheduledDate: date, scheduledTime: time }: Order,
 ): boolean {
   if (!(date instanceof Date)) return false;
-  const now = toLocalTime(host.now(), host.zone);
-  return isDeliveryTimeOver(toLocalTime(date, host.zone), time || undefined, now);
+  const now = toLocalTime(host.now(), host.timeZone);
+  return isDeliveryTimeOver(toLocalTime(date, host.timeZone), time || undefined, now);
 }
 
 /** Returns the chosen time slot as text, or the day if no time was chosen, to compare two choices. */

@@ -15,7 +15,7 @@ beforeEach(async () => {
 it("doesn't let a customer use a coupon again after deleting their account and signing up again", async () => {
   const answers: unknown[] = [];
   for (const id of ['first', 'second', 'third']) {
-    const { account } = await shop.accounts.withPhone('+919000000009');
+    const { account } = await shop.accounts.findOrCreateByPhone('+919000000009');
     const tryCoupon = async () => {
       const checkout = { code: 'TEN', userId: account.uid, products };
       const answer = await shop.call('orders-verifyCouponCode', checkout, account.uid);
@@ -24,7 +24,7 @@ it("doesn't let a customer use a coupon again after deleting their account and s
     // Customers can order as soon as they have signed in, even before their record exists.
     await tryCoupon();
     await shop.writeAs(account.uid, `users/${account.uid}`, { role: 'user' });
-    await shop.settled();
+    await shop.waitForTriggers();
     await tryCoupon();
     await shop.order(id, {
       userId: account.uid,
@@ -32,14 +32,14 @@ it("doesn't let a customer use a coupon again after deleting their account and s
       ...(id === 'second' && { couponId: 'ten' }),
     });
     await shop.writeAs(account.uid, `block/${account.uid}`, { deleteData: true });
-    await shop.settled();
+    await shop.waitForTriggers();
   }
   expect(answers).toEqual(['none', 'none', 'none', 'none', 'already_used', 'already_used']);
 });
 
 it("also remembers who has used a coupon if the deleted account didn't have a record yet", async () => {
   const orderWithCoupon = async (id: string) => {
-    const { account } = await shop.accounts.withPhone('+919000000009');
+    const { account } = await shop.accounts.findOrCreateByPhone('+919000000009');
     await shop.order(id, { userId: account.uid, products, couponId: 'ten' });
     await shop.accounts.delete(account.uid);
   };

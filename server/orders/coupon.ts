@@ -6,7 +6,7 @@ import type { CouponProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { findAccountsOf } from '../earlier-accounts.ts';
+import { findUidsOfPerson } from '../earlier-accounts.ts';
 import type { Line, Order } from '../records.ts';
 
 /** Whether the coupon applies to a line. An option counts as the product that it belongs to. */
@@ -16,7 +16,7 @@ export const isCoveredByCoupon = (coupon: Coupon, line: Line): boolean =>
     ({ id }) => id === (line.parentProductId || line.productId),
   );
 
-const texts: Record<CouponProblem, string> = {
+const problemTexts: Record<CouponProblem, string> = {
   already_used: 'You have already used this coupon.',
   expired: 'This coupon has expired.',
   not_for_these_products: 'This coupon does not apply to these products.',
@@ -30,14 +30,17 @@ const texts: Record<CouponProblem, string> = {
  * Why the customer can't use the coupon. The app shows `problem` in the customer's language; `failureMsg` says the same in
  * English.
  */
-interface Refusal {
+interface CouponRefusal {
   problem: CouponProblem;
   failureMsg: string;
   /** The smallest order value for which the coupon is valid. */
   amount?: number;
 }
 
-const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
+const createCouponRefusal = (problem: CouponProblem): CouponRefusal => ({
+  problem,
+  failureMsg: problemTexts[problem],
+});
 
 /** Returns whether the coupon has been used as often as possible, by all customers or by this one. */
 export async function findCouponUseProblem(
@@ -59,7 +62,7 @@ export async function hasReachedCouponLimit(
 ): Promise<boolean> {
   const earlier = await host.db.query<Order>('orders', {
     where: [
-      ['userId', 'in', uid ? await findAccountsOf(host, uid) : [uid]],
+      ['userId', 'in', uid ? await findUidsOfPerson(host, uid) : [uid]],
       ['couponId', '==', coupon],
     ],
   });
@@ -81,24 +84,24 @@ export async function findCouponProblem(
     /** The order that is being placed, and whether the coupon's `usage` counts it already. */
     order?: { id: string; isCounted: boolean };
   },
-): Promise<Refusal | undefined> {
-  if (!coupon) return refusal('unknown');
+): Promise<CouponRefusal | undefined> {
+  if (!coupon) return createCouponRefusal('unknown');
   const { data } = coupon;
-  if (isDayOver(data.validUpto, host.now(), host.zone)) return refusal('expired');
+  if (isDayOver(data.validUpto, host.now(), host.timeZone)) return createCouponRefusal('expired');
   const used = await findCouponUseProblem(host, coupon, { uid: use.uid, ...use.order });
-  if (used === 'used_up') return refusal(used);
+  if (used === 'used_up') return createCouponRefusal(used);
   const { isAllowed, users = [] } = data.specificUsers ?? {};
   if (isAllowed === true && !users.some(({ id }) => id === use.uid)) {
-    return refusal('not_for_you');
+    return createCouponRefusal('not_for_you');
   }
-  if (used) return refusal(used);
+  if (used) return createCouponRefusal(used);
   const { minOrderAmount: amount = 0 } = data;
   if (goodsValue(use.lines, use.taxed) < amount) {
-    const { problem, failureMsg } = refusal('too_small_order');
+    const { problem, failureMsg } = createCouponRefusal('too_small_order');
     return { problem, failureMsg: `${failureMsg} ${amount}.`, amount };
   }
   if (!use.lines.some((line) => line.orderType !== 'free' && isCoveredByCoupon(data, line))) {
-    return refusal('not_for_these_products');
+    return createCouponRefusal('not_for_these_products');
   }
   return undefined;
 }

@@ -4,11 +4,11 @@ import { totalHeld } from '../ledger.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNoteFor } from '../papers/credit-note.ts';
-import { billedItemsOf, invoicesOf } from './billed.ts';
+import { billedItemsOf, invoicesOf } from './invoice-contents.ts';
 import { createOrderBillHeader, isInvoicedByVendor, taxNamesFor } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { settleOrder } from './settlement.ts';
-import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 
 /**
  * Makes or updates the credit note of an order whose invoices add up to more than the store has kept. That happens if the order,
@@ -27,7 +27,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
     const items = invoices.flatMap(billedItemsOf);
-    const ofDays = await readRefundsOfDays(documents, found);
+    const ofDays = await readSubscriptionRefunds(documents, found);
     return {
       numbers: invoices.map(({ number }) => number),
       items,
@@ -42,7 +42,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
 }
 
 /** Returns the refunds for cancelled deliveries of the order's subscriptions. Each delivery has a ledger of its own. */
-async function readRefundsOfDays(
+async function readSubscriptionRefunds(
   documents: Transaction,
   { order, ledger: { onDays } }: OrderWithLedger,
 ): Promise<{ all: number; toWallet: number }> {

@@ -22,7 +22,7 @@ interface WrongCode {
 const DAY = 24 * 3_600_000;
 
 /** After this many wrong codes, an agent has to wait. */
-const TRIES = 5;
+const TRIES_BEFORE_WAIT = 5;
 
 /** How long the first wait of a day is, in milliseconds. Each further one is twice as long. */
 const FIRST_WAIT = 15 * 60_000;
@@ -33,16 +33,16 @@ const FIRST_WAIT = 15 * 60_000;
  */
 const wrongCodesPath = (agent: string) => `wrongCodes/${agent}`;
 
-const pathOf = (order: string) => `orders/${order}/codes/delivery`;
+const deliveryCodePath = (order: string) => `orders/${order}/codes/delivery`;
 
 /** Reads whether an order has a code; the returned function then creates a missing one. */
 export async function prepareDeliveryCode(
   documents: Transaction,
   order: string,
 ): Promise<() => void> {
-  const known = await documents.get(pathOf(order));
+  const known = await documents.get(deliveryCodePath(order));
   return () => {
-    if (!known) documents.set(pathOf(order), { otp: randomInt(1000, 10_000) });
+    if (!known) documents.set(deliveryCodePath(order), { otp: randomInt(1000, 10_000) });
   };
 }
 
@@ -62,7 +62,7 @@ export async function checkDeliveryCode(
   if (!entered) return 'noCode';
   const path = wrongCodesPath(person.uid);
   const [delivery, stored] = await Promise.all([
-    documents.get<DeliveryCodeRecord>(pathOf(id)),
+    documents.get<DeliveryCodeRecord>(deliveryCodePath(id)),
     documents.get<{ codes: WrongCode[] }>(path),
   ]);
   const now = host.now();
@@ -82,7 +82,7 @@ export async function checkDeliveryCode(
 
 function hasToWait(wrong: WrongCode[], now: Date): boolean {
   const last = wrong.at(-1);
-  if (!last || wrong.length % TRIES > 0) return false;
-  const wait = FIRST_WAIT * 2 ** (wrong.length / TRIES - 1);
+  if (!last || wrong.length % TRIES_BEFORE_WAIT > 0) return false;
+  const wait = FIRST_WAIT * 2 ** (wrong.length / TRIES_BEFORE_WAIT - 1);
   return now.getTime() - last.at.getTime() < wait;
 }

@@ -69,7 +69,7 @@ it("bills only the supplied units, with each line's share of all discounts", asy
     {
       lines,
       isTaxed: true,
-      carriage: 30,
+      deliveryOrPickupCharge: 30,
       isPickup: false,
       extraCharge: 0,
       staffDiscount: 25,
@@ -150,6 +150,6 @@ it('draws an invoice again if units were taken off meanwhile, even if a later ca
 
   const file = 'orders/o1/invoice/invoice.pdf';
   expect(await readPdf(shop, file)).toMatch(/Total ₹90.00$/);
-  const url = await shop.files.address(file);
+  const url = await shop.files.getDownloadUrl(file);
   expect(await shop.read('orders/o1')).toMatchObject({ invoice: { url, number: '1' } });
 });

@@ -29,7 +29,7 @@ import {
   type OrderInvoice,
   STORE_INVOICE_FILE,
   vendorInvoiceFile,
-} from './billed.ts';
+} from './invoice-contents.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 
 export type Invoice = Required<OrderFile> & { createdAt: Date };
@@ -148,7 +148,7 @@ export function createInvoiceBill(
 }
 
 /** Returns an amount of a line without the tax in it. */
-const withoutTax = ({ rate }: BilledLine, total: number): number => total - taxIn({ rate, total });
+const subtractTax = ({ rate }: BilledLine, total: number): number => total - taxIn({ rate, total });
 
 function lineTable(
   context: InvoiceContext,
@@ -173,8 +173,8 @@ function lineTable(
       name,
       ...(hasCodes ? [line.hsn ?? ''] : []),
       String(units),
-      money(units && withoutTax(billed, listed) / units),
-      money(withoutTax(billed, discounts)),
+      money(units && subtractTax(billed, listed) / units),
+      money(subtractTax(billed, discounts)),
       ...taxCells(context, taxNames, { rate, tax: taxIn(billed) }),
       money(total),
     ];
@@ -188,7 +188,7 @@ function totals(context: InvoiceContext, order: Order, invoice: OrderInvoice): B
   const { lines, charges } = invoice;
   const sum = (amount: (line: BilledLine) => number) =>
     roundToCents(lines.reduce((all, line) => all + amount(line), 0));
-  const off = (kind: keyof BilledLine['off']) => -sum((line) => withoutTax(line, line.off[kind]));
+  const off = (kind: keyof BilledLine['off']) => -sum((line) => subtractTax(line, line.off[kind]));
   const amounts: [string, number][] = [
     ['Discount', off('list')],
     [`Coupon ${order.couponName ?? ''}`.trim(), off('coupon')],

@@ -4,10 +4,10 @@ import { roundToCents } from '../../common/money.ts';
 import { hasEndedEarly, isCancelledOrRejected } from '../../common/order-status.ts';
 import type { RefundLimits } from '../../common/order-steps.ts';
 import {
+  getUsedPaymentMethod,
   isPaymentReceived,
   isTransferExpected,
   isTransferUnchecked,
-  paidModeOf,
   type WalletBalances,
 } from '../../common/payment.ts';
 import { type Ledger, totalHeld } from '../ledger.ts';
@@ -174,7 +174,7 @@ async function open(): Promise<TestStore> {
     await shop.db.set(`settings/wallet/cashbacks/from-${orderAmount}`, rule);
   }
   await shop.db.update('payment/info', { extraCharge: { type: 'flat', charge: CASH_FEE } });
-  await shop.settled();
+  await shop.waitForTriggers();
   return shop;
 }
 
@@ -259,7 +259,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const { payment, status } = await read();
       if (!isPaidFirst || status !== 'Pending') return;
       await shop.db.update(`orders/${id}`, { payment: { ...payment, status: 'failed' } });
-      await shop.settled();
+      await shop.waitForTriggers();
       // The customer may try again at once.
       if (roll(2) === 0) await shop.call('payments-chooseDeliveryTime', { id }, 'meera');
     },
@@ -303,7 +303,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const hasCome = roll(2) === 0;
       // A transfer that was missing before can only arrive late.
       if (!isTransferExpected(order) || (!hasCome && !isNew)) return;
-      const note = { orderDocId: id, hasCome, mode: paidModeOf(order) };
+      const note = { orderDocId: id, hasCome, mode: getUsedPaymentMethod(order) };
       await shop.call('orders-noteReceived', note, 'anita');
       const { details } = (isNew ? order.payment : order.lateTransfer)!;
       if (hasCome) outside += details!.amount!;
@@ -413,7 +413,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
 it('price card, invoice, agent, wallet and ledger show the same amount, whatever happens to an order', async () => {
   const shop = await open();
   // The Firestore emulator takes seconds for each.
-  const lives = TestHost.documentsElsewhere ? 2 : 30;
+  const lives = TestHost.createEmulatedDb ? 2 : 30;
   for (let seed = 1; seed <= lives; seed++)
     await live(shop, `o${seed}`, randomNumbers(seed * 7919));
 }, 60_000);

@@ -21,6 +21,6 @@ it.each([100, 300])('refunds half of a membership for 100 that now costs %s', as
   const before = await balance();
   shop.time = new Date('2026-04-04T18:30:00Z');
   await shop.db.update('orders/o1', { status: 'Cancelled' });
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(total - ((await balance()) - before)).toBe(50);
 });

@@ -9,14 +9,14 @@ import {
   linesToDeliver,
 } from '../../common/available-lines.ts';
 import { findWorkingAgents } from '../agents.ts';
-import { listAddition } from '../db.ts';
+import { arrayUnion } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { availablePaymentMethods } from './payment-rules.ts';
 
 /** How far away agents may be to get an offer, in kilometres. */
-const NEAR = 10;
+const MAX_DISTANCE_KM = 10;
 
 /**
  * Returns what agents have to know before they accept an order. That doesn't include the customer's name and phone number. Pass
@@ -59,7 +59,7 @@ export async function offerToNearbyAgents(
       agent !== rejectedBy &&
       lat !== undefined &&
       lng !== undefined &&
-      straightKm({ lat, lng }, place) <= NEAR,
+      straightKm({ lat, lng }, place) <= MAX_DISTANCE_KM,
   );
   const { cash } = await availablePaymentMethods(host, order);
   await host.db.transaction(async (documents) => {
@@ -80,7 +80,7 @@ export async function offerToNearbyAgents(
       });
     }
     if (near.length === 0) return;
-    const ids = listAddition(...near.map((agent) => agent.id));
+    const ids = arrayUnion(...near.map((agent) => agent.id));
     documents.set(orderLedgerPath(id), { offeredTo: ids, toldOf: ids }, { merge: true });
   });
 }

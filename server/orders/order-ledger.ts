@@ -3,7 +3,7 @@ import type { Ledger } from '../ledger.ts';
 import type { BillNumbers } from '../papers/save-bills.ts';
 import type { ReservedStock } from './stock.ts';
 
-export interface Slot {
+export interface DeliveryTimeSlot {
   /** The day, written like the ids of `features/delivery/manageSlots`: "Fri Mar 06 2026". */
   day: string;
   start: string;
@@ -30,7 +30,7 @@ export interface OrderLedger extends Ledger, BillNumbers {
   mode?: string;
   ref?: string;
   stock?: ReservedStock[];
-  slot?: Slot | null;
+  slot?: DeliveryTimeSlot | null;
   coupon?: string;
   /** When the products, the time slot and the coupon were reserved, or the customer last began to pay. */
   keptAt?: Date;

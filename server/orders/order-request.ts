@@ -71,7 +71,7 @@ export async function readOrderRequest(
   // Coupons and unpaid orders are limited for each person.
   if (!isByStaff) await ensureAccountRemembered(host, uid);
   const wished = {
-    ...parseOrderDetails(sent, host.zone, store.custom?.name),
+    ...parseOrderDetails(sent, host.timeZone, store.custom?.name),
     ...(isQuotation && { orderType: 'quotation' }),
     userId: customer,
     userName: name,

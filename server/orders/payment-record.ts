@@ -13,12 +13,14 @@ import type { ConfirmedPayment } from '../gateways/started-payments.ts';
 export type PaymentMeans = 'cash' | 'wallet' | ConfirmedPayment;
 
 /** "cash", "wallet", or the details of a gateway's payment or of a transfer that the customer has reported. */
-type Paid = Exclude<PaymentMeans, ConfirmedPayment> | { mode: string; details: Fields };
+type PaymentMeansDetails =
+  | Exclude<PaymentMeans, ConfirmedPayment>
+  | { mode: string; details: Fields };
 
 export function paymentChanges(
   order: Order,
   amounts: PaymentBreakdown,
-  means: Paid,
+  means: PaymentMeansDetails,
   /** The amount that the gateway took in excess. It is credited to the customer's wallet. */
   returned = 0,
 ): Fields {
@@ -51,7 +53,7 @@ export function paymentChanges(
 
 export function createPaymentRecord(
   { walletAmount, cashbackAmount, due, online }: PaymentBreakdown,
-  means: Paid,
+  means: PaymentMeansDetails,
 ): Payment {
   if (means === 'wallet' || (means === 'cash' && due === 0)) {
     const details = { walletAmount, cashbackAmount };

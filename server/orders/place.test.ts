@@ -221,7 +221,7 @@ it.each<[string, object, Record<string, Fields>, object]>([
   for (const [path, change] of Object.entries(changes)) {
     await shop.db.set(path, change, { merge: true });
   }
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await place(more)).toMatchObject({ status: 'failed', problem });
   expect(await shop.read('orders/o1')).toBeUndefined();
   expect(await stock()).toBe(changes['products/tea']?.['productQty'] ?? '5');

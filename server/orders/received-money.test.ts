@@ -222,7 +222,7 @@ it('notes in the ledger which cash went back to the customer outside the wallet'
 });
 
 it('shows the same amounts in the order, the ledger and the wallet, whatever people say about money', async () => {
-  const lives = TestHost.documentsElsewhere ? 2 : 40;
+  const lives = TestHost.createEmulatedDb ? 2 : 40;
   await shop.db.update('payment/info', { extraCharge: { type: 'flat', charge: 0 } });
   await shop.db.update('products/lamp', { productQty: '' });
   await shop.db.update('products/tea', { productQty: '' });

@@ -1,6 +1,6 @@
 // Records which cash and which transfers have arrived for an order, and corrects such records. Each function returns the fields of
 // the order that change. `settleOrder` then pays the refunds that follow.
-import { amountOutsideApp, cashDue } from '../../common/amount-due.ts';
+import { cashDue, cashOrTransferAmount } from '../../common/amount-due.ts';
 import { roundToCents } from '../../common/money.ts';
 import { recalculateAmounts } from '../../common/order-amounts.ts';
 import { roleInOrder } from '../../common/order-steps.ts';
@@ -14,9 +14,9 @@ import {
 import type { Person } from '../calls/callers.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
-import { amountChanges } from './change.ts';
+import { calculateAmountChanges } from './order-change.ts';
 import { orderLedgerPath } from './order-ledger.ts';
-import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 
 /** What the staff, a vendor or an agent record about cash or a transfer, for an order or a booking. */
 export interface ReceivedMoney {
@@ -56,7 +56,7 @@ const addResultingAmounts = (
   fee = order.data.extraChargeOnPayment?.charge ?? 0,
 ): Partial<Order> => {
   const data = { ...order.data, ...changes };
-  return amountChanges({ ...others, order: { ...order, data } }, { fee }, changes);
+  return calculateAmountChanges({ ...others, order: { ...order, data } }, { fee }, changes);
 };
 
 /** Records that somebody has received the cash for an order, perhaps instead of a transfer that the staff haven't checked. */
@@ -112,7 +112,7 @@ export async function recordTransfer(
   const { data } = found.order;
   const isLate = !isTransferUnchecked(data);
   const payment = { ...(isLate ? data.lateTransfer : data.payment)!, received: true };
-  const amount = Math.max(0, roundToCents(amountOutsideApp({ ...data, payment })));
+  const amount = Math.max(0, roundToCents(cashOrTransferAmount({ ...data, payment })));
   const { ledger } = found;
   const received = roundToCents((ledger.received ?? 0) + amount);
   // Keep the name of an agent who still has the customer's cash.
@@ -138,7 +138,7 @@ export async function recordMissingMoney(
 ): Promise<Partial<Order>> {
   const found = (await readOrderWithLedger(documents, id))!;
   const { data } = found.order;
-  const counted = isPaymentReceived(data) ? amountOutsideApp(data) : 0;
+  const counted = isPaymentReceived(data) ? cashOrTransferAmount(data) : 0;
   const received = Math.max(0, roundToCents((found.ledger.received ?? 0) - counted));
   const noted = { received, withAgent: 0, handedBack: 0 };
   documents.set(orderLedgerPath(id), noted, { merge: true });

@@ -40,13 +40,14 @@ export async function readRegion(
   if (!name && !regionId) return undefined;
   const found = isId(regionId)
     ? await db.get<RegionRecord>(`${REGIONS}/${regionId}`)
-    : await findOne(db, 'name', name);
+    : await findRegionBy(db, 'name', name);
   const isUsed = (await readSettings(db, 'features/multiRegion')).active === true;
-  if (!isUsed || !(found?.data.active || (await findOne(db, 'active', true)))) return undefined;
+  if (!isUsed || !(found?.data.active || (await findRegionBy(db, 'active', true))))
+    return undefined;
   return found ?? { id: '', data: { name, active: false } };
 }
 
-const findOne = async (db: Db, field: keyof RegionRecord, value: unknown) =>
+const findRegionBy = async (db: Db, field: keyof RegionRecord, value: unknown) =>
   (await db.query<RegionRecord>(REGIONS, { where: [[field, '==', value]], limit: 1 }))[0];
 
 /** Whether an address is in a region. Also true if the address isn't known yet. */
@@ -71,12 +72,14 @@ export async function findRegionProblem(
     ? undefined
     : findAddressProblem(products, isStorePickup(order));
   if (problem) return { text, ...problem };
-  const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
+  const areSold = await Promise.all(
+    products.map((line) => isAvailableInRegion(host, line, region.id)),
+  );
   const missing = products.filter((_, at) => !areSold[at]);
   return missing.length > 0 ? { reason: 'region', text: joinLineNames(missing) } : undefined;
 }
 
-async function isSold({ db }: Host, line: Line, region: string): Promise<boolean> {
+async function isAvailableInRegion({ db }: Host, line: Line, region: string): Promise<boolean> {
   const path = line.orderType === 'membership' ? undefined : productPath(line);
   const product = path && (await db.get<Product>(path));
   if (!product) return true;

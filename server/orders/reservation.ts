@@ -12,7 +12,7 @@ import { findCouponUseProblem, hasReachedCouponLimit } from './coupon.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { joinLineNames } from './priced-order.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
-import { prepareRestock, prepareStockReservation, withoutUnavailableStock } from './stock.ts';
+import { excludeUnavailableStock, prepareRestock, prepareStockReservation } from './stock.ts';
 
 /** How long a customer who hasn't paid keeps the products of an order, or the seat of a booking, in milliseconds. */
 export const RESERVATION_MS = 30 * 60_000;
@@ -38,7 +38,7 @@ export async function prepareReservation(
   const earlier = await readCoupon(documents, ledger.coupon);
   const coupon = await readCoupon(documents, order.couponId);
   const stock = await prepareStockReservation(documents, availableLines(order), ledger.stock);
-  const slot = deliverySlotOf(order, host.zone);
+  const slot = deliverySlotOf(order, host.timeZone);
   const countInWindow = await prepareSlotChange(documents, ledger.slot, slot);
   return {
     missing: stock.missing,
@@ -119,7 +119,7 @@ export async function prepareReservationRelease(
   { data: order, path }: Doc<Order>,
   { coupon, slot, stock = [] }: OrderLedger,
 ): Promise<(ledger: OrderLedger) => OrderLedger> {
-  const restock = await prepareRestock(documents, withoutUnavailableStock(stock, order));
+  const restock = await prepareRestock(documents, excludeUnavailableStock(stock, order));
   const leaveWindow = await prepareSlotChange(documents, slot, undefined);
   const used = await readCoupon(documents, coupon);
   return ({ coupon: _coupon, slot: _slot, stock: _stock, ...left }) => {

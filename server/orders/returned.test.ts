@@ -121,6 +121,6 @@ it('refunds missing units even if the order is returned before that refund is ma
   const anita = { uid: 'anita', role: 'admin' };
   await recordOrderMoney(shop, 'o1', anita, { hasCome: true });
   expect(await returnOrder(shop, 'o1', 0)).toBe(true);
-  await shop.settled();
+  await shop.waitForTriggers();
   expect(await balance(shop)).toBe(150);
 });

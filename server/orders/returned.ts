@@ -6,15 +6,15 @@ import { hasGoodsToPack } from '../../common/available-lines.ts';
 import { prepareRefund, totalHeld } from '../ledger.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
-import { prepareEndOfSubscriptions } from './binding.ts';
+import { prepareEndOfSubscriptions } from './subscriptions-and-membership.ts';
 import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 import {
   type OrderWithLedger,
-  amountSettledElsewhere,
   calculateOrderValue,
+  calculateSubscriptionSettlements,
   readOrderWithLedger,
-} from './worth.ts';
+} from './order-value.ts';
 
 /**
  * Marks an order as returned, and refunds the amount. Returns false if the order can't be returned, or this amount can't be
@@ -80,7 +80,7 @@ const recordReturn = (host: Host, id: string, refund: number): Promise<boolean> 
       returned: refund,
       // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
       // subscription doesn't deliver.
-      agreed: roundToCents(kept + amountSettledElsewhere({ ...found, plans })),
+      agreed: roundToCents(kept + calculateSubscriptionSettlements({ ...found, plans })),
     });
     return true;
   });

@@ -6,7 +6,7 @@ import { withoutUnavailableUnits } from '../../common/available-lines.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { RewardTerms, Rewards } from './order-ledger.ts';
-import { type OrderWithLedger, currentPrice, subscriptionsIn } from './worth.ts';
+import { type OrderWithLedger, currentPrice, subscriptionsIn } from './order-value.ts';
 
 export const canEarnRewards = (order: Order): boolean =>
   ['Delivered', 'Returned'].includes(order.status) && isPaymentReceived(order);
@@ -40,7 +40,7 @@ export function calculateRewards(
 }
 
 /** Returns what a membership saves its customer on this order. */
-export function calculateSavings({ order, ledger, plans }: OrderWithLedger): number {
+export function calculateMembershipSavings({ order, ledger, plans }: OrderWithLedger): number {
   if (hasEndedEarly(order.data) && rewardablePrice({ order, ledger }) === 0) return 0;
   return withoutUnavailableUnits(order.data).reduce(
     (sum, { membershipDiscount = 0, quantity }, at) => {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { WalletBalances } from '../../common/payment.ts';
 import type { Order } from '../records.ts';
-import { runDaily } from '../triggers/daily.ts';
+import { runDailyWork } from '../triggers/daily.ts';
 import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
 let shop: TestStore;
@@ -22,7 +22,7 @@ beforeEach(async () => {
     referrer: { userId: 'rahul' },
     wallet: { balance: 0, cashback: 0 },
   });
-  await shop.settled();
+  await shop.waitForTriggers();
 });
 
 /** Returns the cashback of the customer and of whoever invited them. */
@@ -44,8 +44,8 @@ const payInCash = () => shop.call('payments-paymentWithCash', { orderDocId: 'o1'
 /** Moves on to the next day and creates its subscription orders. */
 const passDay = async () => {
   shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
-  await runDaily(shop);
-  await shop.settled();
+  await runDailyWork(shop);
+  await shop.waitForTriggers();
 };
 
 const daily = { type: 'daily', qtyPerDay: 4, totalDeliveries: 2 };

@@ -9,9 +9,11 @@ import { prepareInviterReward } from '../referral.ts';
 import { prepareWalletChanges, walletBalancesOf } from '../wallet.ts';
 import { calculateRewards, rewardablePrice } from './reward-amounts.ts';
 import { type OrderLedger, orderLedgerPath, type RewardTerms } from './order-ledger.ts';
-import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 
-type Entry = { ledger: Pick<OrderLedger, 'earned' | 'terms'>; write: () => void } | undefined;
+type PreparedRewards =
+  | { ledger: Pick<OrderLedger, 'earned' | 'terms'>; write: () => void }
+  | undefined;
 
 /** Credits the rewards for an order. If the order changes later, calling this again adjusts them. */
 export const updateRewards = (host: Host, id: string): Promise<void> =>
@@ -19,18 +21,18 @@ export const updateRewards = (host: Host, id: string): Promise<void> =>
     const found = await readOrderWithLedger(documents, id);
     if (!found) return;
     const entry = found.ledger.terms
-      ? await prepareDifference(documents, found, found.ledger.terms)
-      : await prepareFirst(host, documents, found);
+      ? await prepareRewardAdjustment(documents, found, found.ledger.terms)
+      : await prepareFirstRewards(host, documents, found);
     if (!entry) return;
     entry.write();
     documents.set(orderLedgerPath(id), entry.ledger, { merge: true });
   });
 
-async function prepareFirst(
+async function prepareFirstRewards(
   host: Host,
   documents: Transaction,
   orderWithLedger: OrderWithLedger,
-): Promise<Entry> {
+): Promise<PreparedRewards> {
   const counted = rewardablePrice(orderWithLedger);
   // Nothing has been both delivered and paid for yet.
   if (counted === 0) return undefined;
@@ -70,7 +72,7 @@ async function prepareCashback(
     .filter(({ orderAmount }) => orderAmount <= counted)
     .sort((a, b) => b.orderAmount - a.orderAmount);
   const [best] = rules;
-  const key = best && wallet.active && (await findUnusedKey(documents, userId, best));
+  const key = best && wallet.active && (await findUnusedCashbackKey(documents, userId, best));
   if (!key) return undefined;
   const message = `Cashback for order ${orderId}`;
   const money = await prepareWalletChanges(documents, userId, [
@@ -83,7 +85,7 @@ async function prepareCashback(
   };
 }
 
-async function findUnusedKey(
+async function findUnusedCashbackKey(
   documents: Transaction,
   uid: string,
   { id, perUser }: CashbackRule & { id: string },
@@ -96,11 +98,11 @@ async function findUnusedKey(
 }
 
 /** Prepares to adjust the rewards. Rewards that are no longer earned are taken back, as far as the wallets still hold them. */
-async function prepareDifference(
+async function prepareRewardAdjustment(
   documents: Transaction,
   orderWithLedger: OrderWithLedger,
   terms: RewardTerms,
-): Promise<Entry> {
+): Promise<PreparedRewards> {
   const { id, data: order } = orderWithLedger.order;
   const { times = 0, ...before } = orderWithLedger.ledger.earned ?? { cashback: 0, invitation: 0 };
   const now = calculateRewards(orderWithLedger, terms);

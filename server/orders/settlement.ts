@@ -5,10 +5,10 @@ import { prepareRefund } from '../ledger.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import { prepareEndOfSubscriptions } from './binding.ts';
+import { prepareEndOfSubscriptions } from './subscriptions-and-membership.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { prepareReservationRelease } from './reservation.ts';
-import { type OrderWithLedger, calculateOrderValue, readOrderWithLedger } from './worth.ts';
+import { type OrderWithLedger, calculateOrderValue, readOrderWithLedger } from './order-value.ts';
 
 /** Returns the fields in which the customer sees how much was refunded. */
 export const refundFields = ({ payment }: Order, amount: number): Fields =>

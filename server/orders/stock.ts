@@ -29,7 +29,7 @@ export function productPath({
 /** Gifts are optional: if one is sold out, the order is placed without it. */
 const isGift = ({ orderType }: Line) => orderType === 'free';
 
-const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
+const ORDER_TYPES_WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
 /**
  * Checks whether everything is in stock. `take` then reserves it, and returns what it reserved. What the order `held` before is
@@ -41,7 +41,7 @@ export async function prepareStockReservation(
   held: ReservedStock[] = [],
 ): Promise<{ enough: boolean; missing: Line[]; take: () => ReservedStock[] }> {
   const wanted = Map.groupBy(
-    lines.filter(({ orderType }) => !WITHOUT_STOCK.includes(orderType ?? '')),
+    lines.filter(({ orderType }) => !ORDER_TYPES_WITHOUT_STOCK.includes(orderType ?? '')),
     productPath,
   );
   for (const { path } of held) if (!wanted.has(path)) wanted.set(path, []);
@@ -93,7 +93,7 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 }
 
 /** Returns what an order reserved, without the units that turned out to be unavailable. */
-export function withoutUnavailableStock(taken: ReservedStock[], order: Order): ReservedStock[] {
+export function excludeUnavailableStock(taken: ReservedStock[], order: Order): ReservedStock[] {
   const there = availableLines(order);
   return taken.map((entry) => {
     const same = there.filter(

@@ -1,7 +1,7 @@
 // Reads invoices and credit notes in tests, as an accountant does: from the PDFs that the app opens.
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import type { BookingRecord } from '../../common/records.ts';
-import { invoicesOf } from './billed.ts';
+import { invoicesOf } from './invoice-contents.ts';
 import { createInvoiceBill } from './invoice.ts';
 import type { Order } from '../records.ts';
 import type { TestStore } from '../test-store.ts';

@@ -4,7 +4,7 @@ import { isAwaitingFirstPayment } from '../../common/order-status.ts';
 import { isUnpricedQuotation } from '../../common/order-steps.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
 import type { Transaction } from '../db.ts';
-import { findAccountsOf } from '../earlier-accounts.ts';
+import { findUidsOfPerson } from '../earlier-accounts.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
@@ -47,7 +47,7 @@ export async function hasOrderedTooOften(
   const now = host.now();
   const recent = await documents.query<Order>('orders', {
     where: [
-      ['userId', 'in', await findAccountsOf(host, uid)],
+      ['userId', 'in', await findUidsOfPerson(host, uid)],
       // Unpaid orders are cancelled after a day.
       ['createdAt', '>', new Date(now.getTime() - 24 * HOUR)],
     ],

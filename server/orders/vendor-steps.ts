@@ -3,13 +3,13 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { OrderStepResult } from '../../common/order-steps.ts';
 import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
-import type { Units } from '../../common/order-amounts.ts';
+import type { UnitsByLine } from '../../common/order-amounts.ts';
 import { permissionDenied, type Person, toStepResult } from '../calls/callers.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { areUnitsRemoved, prepareUnitRemoval } from './take-off.ts';
-import { readOrderWithLedger } from './worth.ts';
+import { areUnitsRemoved, prepareUnitRemoval } from './unit-removal.ts';
+import { readOrderWithLedger } from './order-value.ts';
 
 /** Returns the order's lines and vendors after a vendor's step. */
 export function applyVendorStep(
@@ -75,7 +75,7 @@ export async function recordVendorStep(
   return answer;
 }
 
-const unavailableUnitsOf = (products: Line[], vendor: string): Units =>
+const unavailableUnitsOf = (products: Line[], vendor: string): UnitsByLine =>
   Object.fromEntries(
     products.flatMap(({ quantity, vendorStatus: own }, position) => {
       if (own?.id !== vendor) return [];

@@ -24,30 +24,30 @@ const MARGIN = 40;
 /**
  * Greatest height of the signature, which is beside the totals. If the page has less room than this, both go to the next page.
  */
-const SIGNATURE = 60;
+const SIGNATURE_HEIGHT = 60;
 /** Smallest width of the column with the product names. */
-const NAMES = 90;
+const MIN_NAME_WIDTH = 90;
 const GREY = '#666666';
 
 /** Removed from all texts, because none of the fonts has emoji. */
 const emoji = /\p{RGI_Emoji}/gv;
 
 /** Shortens the texts, because clients write some of them: a very long word would take minutes and all memory. */
-const cut = <Texts extends string[]>(texts: Texts) =>
+const shortenTexts = <Texts extends string[]>(texts: Texts) =>
   texts.map((text) => String(text).slice(0, 300).replace(emoji, '')) as Texts;
 
-const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill => ({
+const shortenBillTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill => ({
   ...bill,
-  from: cut(from),
-  to: cut(to),
-  facts: facts.map(cut),
-  rows: rows.map(cut),
-  totals: totals.map(cut),
+  from: shortenTexts(from),
+  to: shortenTexts(to),
+  facts: facts.map(shortenTexts),
+  rows: rows.map(shortenTexts),
+  totals: totals.map(shortenTexts),
 });
 
 export async function drawBill(written: Bill): Promise<Uint8Array> {
   await loadFonts();
-  const bill = withShortTexts(written);
+  const bill = shortenBillTexts(written);
   const info = { Title: bill.title };
   const page = new PDFDocument({ size: 'A4', margin: MARGIN, info, bufferPages: true });
   const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();
@@ -64,10 +64,10 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
     rows: bill.totals,
     isLastBold: true,
   } as const;
-  const hasRoom = rows + 10 + SIGNATURE <= page.page.height - MARGIN;
+  const hasRoom = rows + 10 + SIGNATURE_HEIGHT <= page.page.height - MARGIN;
   if (!hasRoom) page.addPage();
   const below = hasRoom ? rows + 10 : MARGIN;
-  if (bill.signature) drawPicture(page, bill.signature, SIGNATURE, below);
+  if (bill.signature) drawPicture(page, bill.signature, SIGNATURE_HEIGHT, below);
   await drawTable(page, totals, below, 300);
   drawPageNumbers(page);
   page.end();
@@ -133,7 +133,7 @@ async function drawTable(
   });
   const roomBeside = (widths: typeof usual) =>
     widths.reduce<number>((room, width) => (width === '*' ? room : room - width), right - left);
-  const widths = roomBeside(needed) < NAMES ? usual : needed;
+  const widths = roomBeside(needed) < MIN_NAME_WIDTH ? usual : needed;
   let y = top;
   const drawRow = (row: string[], isBold: boolean) => {
     let x = left;

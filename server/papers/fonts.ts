@@ -17,26 +17,26 @@ export async function loadFonts(): Promise<void> {
   harfbuzz ??= await import('harfbuzzjs');
 }
 
-type Files = [plain: string, bold: string];
+type FontFiles = [plain: string, bold: string];
 
-const dejavu: Files = [
+const dejavuFiles: FontFiles = [
   resolve('dejavu-fonts-ttf/ttf/DejaVuSans.ttf'),
   resolve('dejavu-fonts-ttf/ttf/DejaVuSans-Bold.ttf'),
 ];
 
-const noto = (script: string): Files => {
+const notoFiles = (script: string): FontFiles => {
   const folder = `@expo-google-fonts/noto-sans-${script.toLowerCase()}`;
   const file = (weight: string) => resolve(`${folder}/${weight}/NotoSans${script}_${weight}.ttf`);
   return [file('400Regular'), file('700Bold')];
 };
 
-const eastAsian = (code: string, name: string): Files => {
+const eastAsianFiles = (code: string, name: string): FontFiles => {
   const folder = join(resolve(`@embedpdf/fonts-${code}`), '../../fonts');
   const file = (weight: string) => join(folder, `NotoSans${name}-${weight}.otf`);
   return [file('Regular'), file('Bold')];
 };
 
-const ownFont = [
+const scriptsWithOwnFont = [
   'Arabic',
   'Devanagari',
   'Bengali',
@@ -49,22 +49,22 @@ const ownFont = [
   'Malayalam',
   'Thai',
 ];
-const fonts: [letters: RegExp, files: Files][] = [
-  ...ownFont.map((script): [RegExp, Files] => [
+const fonts: [letters: RegExp, files: FontFiles][] = [
+  ...scriptsWithOwnFont.map((script): [RegExp, FontFiles] => [
     new RegExp(`\\p{Script=${script}}`, 'u'),
-    noto(script),
+    notoFiles(script),
   ]),
-  [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, eastAsian('jp', 'JP')],
-  [/\p{Script=Hangul}/u, eastAsian('kr', 'KR')],
+  [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, eastAsianFiles('jp', 'JP')],
+  [/\p{Script=Hangul}/u, eastAsianFiles('kr', 'KR')],
   // Must come after Japanese and Korean, so that Chinese characters in a Japanese or Korean text are drawn with the font of that
   // language.
-  [/\p{Script=Han}/u, eastAsian('sc', 'Hans')],
+  [/\p{Script=Han}/u, eastAsianFiles('sc', 'Hans')],
 ];
 
-const read = new Map<string, Font>();
+const loadedFonts = new Map<string, Font>();
 /** Opens a font when it is first needed, and keeps it. */
-function open(file: string): Font {
-  const known = read.get(file);
+function openFont(file: string): Font {
+  const known = loadedFonts.get(file);
   if (known) return known;
   const bytes = readFileSync(file);
   removeGlyphNames(bytes);
@@ -73,16 +73,19 @@ function open(file: string): Font {
     new harfbuzz.Face(new harfbuzz.Blob(new Uint8Array(bytes).buffer)),
   );
   // The PDF library calls this method to get a text's glyphs.
-  font.layout = (text, features) => shaped(text, font, shaper, features as Direction | undefined);
-  read.set(file, font);
+  font.layout = (text, features) =>
+    shapeText(text, font, shaper, features as Direction | undefined);
+  loadedFonts.set(file, font);
   return font;
 }
 
-const unseen = /\p{Default_Ignorable_Code_Point}/u;
+const invisibleCharacter = /\p{Default_Ignorable_Code_Point}/u;
 
-const has = (file: string, text: string): boolean =>
+const hasGlyphs = (file: string, text: string): boolean =>
   Array.from(text).every(
-    (letter) => unseen.test(letter) || open(file).hasGlyphForCodePoint(letter.codePointAt(0)!),
+    (letter) =>
+      invisibleCharacter.test(letter) ||
+      openFont(file).hasGlyphForCodePoint(letter.codePointAt(0)!),
   );
 
 /** Marks a font as having no glyph names, because reading thousands of them takes longer than everything else. */
@@ -97,7 +100,12 @@ function removeGlyphNames(bytes: Buffer): void {
 /** The direction of a text. The PDF library passes it on as a font feature: `ltra` is left to right, `rtla` right to left. */
 export type Direction = ['ltra' | 'rtla'];
 
-function shaped(text: string, font: Font, shaper: HarfBuzz.Font, direction?: Direction): GlyphRun {
+function shapeText(
+  text: string,
+  font: Font,
+  shaper: HarfBuzz.Font,
+  direction?: Direction,
+): GlyphRun {
   const buffer = new harfbuzz.Buffer();
   buffer.addText(text);
   // HarfBuzz can't guess the direction of punctuation and digits.
@@ -120,7 +128,7 @@ function shaped(text: string, font: Font, shaper: HarfBuzz.Font, direction?: Dir
 
 const codePoints = (text: string) => Array.from(text, (letter) => letter.codePointAt(0)!);
 
-export interface Run {
+export interface TextRun {
   text: string;
   font: Font;
   direction?: Direction;
@@ -130,25 +138,25 @@ export interface Run {
 export const characterSegmenter = new Intl.Segmenter();
 
 /** Splits a text into parts that one font can draw. */
-export function splitIntoRuns(text: string, isBold: boolean): Run[] {
+export function splitIntoRuns(text: string, isBold: boolean): TextRun[] {
   const files = (of: typeof fonts) => of.map(([, both]) => both[isBold ? 1 : 0]);
   const own = fonts.filter(([known]) => known.test(text));
-  const latin = dejavu[isBold ? 1 : 0];
-  if (own.length === 0 && has(latin, text)) return [{ text, font: open(latin) }];
-  const runs: (Run & { file: string })[] = [];
+  const latin = dejavuFiles[isBold ? 1 : 0];
+  if (own.length === 0 && hasGlyphs(latin, text)) return [{ text, font: openFont(latin) }];
+  const runs: (TextRun & { file: string })[] = [];
   for (const { segment } of characterSegmenter.segment(text)) {
     const isLetter = own.some(([known]) => known.test(segment));
     // For punctuation, try all fonts: many scripts use "。" or "।", for example, but not all of their fonts contain them.
     const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
-    const found = order.find((one) => has(one, segment));
+    const found = order.find((one) => hasGlyphs(one, segment));
     const file = found ?? latin;
     const sign = found ? segment : '□';
     const last = runs.at(-1);
     if (last?.file === file) last.text += sign;
-    else runs.push({ text: sign, font: open(file), file });
+    else runs.push({ text: sign, font: openFont(file), file });
   }
   return runs;
 }
 
-export const widthOf = ({ text, font, direction }: Run): number =>
+export const widthOf = ({ text, font, direction }: TextRun): number =>
   font.layout(text, direction).advanceWidth / font.unitsPerEm;

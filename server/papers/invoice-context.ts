@@ -72,7 +72,7 @@ export async function readInvoiceContext(host: Host): Promise<InvoiceContext> {
     money: (amount) => format.format(amount),
     number: (value) => plain.format(value),
     orderName: (order) => formatOrderNumber(environment, order),
-    day: (date) => readableDay(date, host.zone),
+    day: (date) => readableDay(date, host.timeZone),
   };
 }
 
@@ -85,7 +85,7 @@ export const vendorLines = ({
 }: OrderVendorRecord['vendor']) => [displayName || name, phone, email];
 
 /** Joins texts with commas. Each keeps its own direction: otherwise "500 g" after an Arabic name would be torn apart. */
-export const joinParts = (parts: (string | undefined)[]): string =>
+export const joinWithCommas = (parts: (string | undefined)[]): string =>
   parts
     .filter(Boolean)
     .map((part) => `\u2068${part}\u2069`)
@@ -93,5 +93,5 @@ export const joinParts = (parts: (string | undefined)[]): string =>
 
 export const addressLines = ({ address, city, state, pincode }: Address = {}) => [
   address ?? '',
-  joinParts([city, state, pincode]),
+  joinWithCommas([city, state, pincode]),
 ];

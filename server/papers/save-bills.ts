@@ -20,7 +20,7 @@ export interface BillNumber {
   date?: Date;
 }
 
-const KINDS = {
+const BILL_KINDS = {
   invoice: { counter: 'invoices', date: 'invoicedAt' },
   creditNote: { counter: 'creditNotes', date: 'creditedAt' },
 } as const;
@@ -31,11 +31,11 @@ const KINDS = {
  */
 export function assignBillNumber(
   host: Host,
-  kind: keyof typeof KINDS,
+  kind: keyof typeof BILL_KINDS,
   ledgerPath: string,
   isDue: (documents: Transaction) => Promise<boolean>,
 ): Promise<BillNumber | undefined> {
-  const { counter, date } = KINDS[kind];
+  const { counter, date } = BILL_KINDS[kind];
   return host.db.transaction(
     async (documents) => {
       const [ledger, next] = await Promise.all([
@@ -96,7 +96,7 @@ export async function saveBills<Changes extends Fields>(
     // If two calls draw the same papers, the later one replaces the files. So read their URLs only now.
     const changes = await prepared!.changes(async (name) => ({
       status: 'generated',
-      url: drawn[name] ? ((await host.files.address(placeOf(name))) ?? '') : '',
+      url: drawn[name] ? ((await host.files.getDownloadUrl(placeOf(name))) ?? '') : '',
     }));
     documents.update(path, changes);
     return changes;

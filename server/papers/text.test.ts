@@ -2,7 +2,7 @@ import { inflateSync } from 'node:zlib';
 import type { Font } from 'fontkit';
 import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
-import { joinParts } from './invoice-context.ts';
+import { joinWithCommas } from './invoice-context.ts';
 import { loadFonts, splitIntoRuns } from './fonts.ts';
 import { drawText } from './text.ts';
 
@@ -66,7 +66,7 @@ const fromTheRight = (text: string) => Array.from(text).reverse().join('');
 it('writes Arabic from right to left, but not its numbers or the text beside it', () => {
   const name = fromTheRight('محمد أحمد');
   expect(seen('Rose Street 8, محمد أحمد, Pune')).toBe(`Rose Street 8, ${name}, Pune`);
-  expect(seen(joinParts(['محمد أحمد', '500 g']))).toBe(`${name}, 500 g`);
+  expect(seen(joinWithCommas(['محمد أحمد', '500 g']))).toBe(`${name}, 500 g`);
   expect(seen('گلی ۱۲، لاہور۔')).toBe(`${fromTheRight('، لاہور۔')}۱۲${fromTheRight('گلی ')}`);
 });
 

@@ -1,23 +1,29 @@
 // Lays out text in lines, for PDF documents. Texts may mix any scripts.
 import makeBidi from 'bidi-js';
-import { type Run, type Direction, characterSegmenter, splitIntoRuns, widthOf } from './fonts.ts';
+import {
+  type TextRun,
+  type Direction,
+  characterSegmenter,
+  splitIntoRuns,
+  widthOf,
+} from './fonts.ts';
 
 const bidi = makeBidi();
 
-export interface Style {
+export interface TextStyle {
   size: number;
   isBold?: boolean;
   align?: 'left' | 'right';
 }
 
-const LINE = 1.3;
+const LINE_HEIGHT = 1.3;
 
 /** Returns the height of the text. Draws it only if `place` is given. */
 export function drawText(
   page: PDFKit.PDFDocument,
   text: string,
   width: number,
-  { size, isBold = false, align = 'left' }: Style,
+  { size, isBold = false, align = 'left' }: TextStyle,
   place?: { x: number; y: number },
 ): number {
   const lines = linesOf(text, width / size, isBold);
@@ -35,11 +41,11 @@ export function drawText(
         features: run.direction,
       };
       page.font(run.font as never).fontSize(size);
-      page.text(run.text, x, place!.y + size * (1 + LINE * at), options);
+      page.text(run.text, x, place!.y + size * (1 + LINE_HEIGHT * at), options);
       x += run.width;
     }
   }
-  return lines.length * size * LINE;
+  return lines.length * size * LINE_HEIGHT;
 }
 
 /** Returns a text's width as a multiple of the font size. */
@@ -47,7 +53,7 @@ const measure = (text: string, isBold: boolean): number =>
   splitIntoRuns(text.trimEnd(), isBold).reduce((sum, run) => sum + widthOf(run), 0);
 
 /** Returns the smallest column width that splits no word of the text. */
-export const minWidth = (text: string, { size, isBold = false }: Style): number =>
+export const minWidth = (text: string, { size, isBold = false }: TextStyle): number =>
   Math.max(0, ...words(text).map((word) => measure(word, isBold))) * size;
 
 /** Breaks a text into lines, between words if possible. `width` is a multiple of the font size. */
@@ -68,7 +74,8 @@ function linesOf(text: string, width: number, isBold: boolean): string[] {
 
 /** A space at which a line may break. Excludes non-breaking spaces, which keep a number and its unit together. */
 const spaceAtEnd = /[^\S\u00a0\u202f]$/;
-const noSpaces = /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
+const scriptWithoutSpaces =
+  /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
 const wordSegmenter = new Intl.Segmenter('en', { granularity: 'word' });
 
 /** Splits a text where lines may break: after a space, or between any two words in scripts without spaces. */
@@ -78,7 +85,7 @@ function words(text: string): string[] {
     if (
       before === undefined ||
       spaceAtEnd.test(before) ||
-      (noSpaces.test(before) && noSpaces.test(segment))
+      (scriptWithoutSpaces.test(before) && scriptWithoutSpaces.test(segment))
     )
       parts.push(segment);
     else parts.push(parts.pop()! + segment);
@@ -89,7 +96,7 @@ function words(text: string): string[] {
 /**
  * Splits a line into parts and sorts them as they appear from left to right. Parts that are read from right to left are reversed.
  */
-function arrangeVisually(line: string, isBold: boolean): Run[] {
+function arrangeVisually(line: string, isBold: boolean): TextRun[] {
   const { levels } = bidi.getEmbeddingLevels(line);
   const parts: { text: string; level: number }[] = [];
   for (const [at, letter] of line.split('').entries()) {

@@ -72,7 +72,7 @@ import {
 
 const HOST = '127.0.0.1';
 
-function client(name: string, port: number) {
+function createClient(name: string, port: number) {
   const app = initializeApp(
     { projectId: 'corner-shop', apiKey: 'local', storageBucket: 'corner-shop.local' },
     name,
@@ -90,9 +90,9 @@ function client(name: string, port: number) {
   return { db, auth, files, functions };
 }
 
-interface Scene {
-  a: ReturnType<typeof client>;
-  b: ReturnType<typeof client>;
+interface CheckContext {
+  a: ReturnType<typeof createClient>;
+  b: ReturnType<typeof createClient>;
   /** Stops the server, and starts it again with the same data. */
   restart: () => Promise<unknown>;
 }
@@ -104,24 +104,24 @@ const text = (value: unknown) =>
       : part,
   );
 
-function same(found: unknown, expected: unknown): void {
+function expectEqual(found: unknown, expected: unknown): void {
   if (text(found) !== text(expected))
     throw new Error(`${text(found)} instead of ${text(expected)}`);
 }
 
-async function fails(work: Promise<unknown>, code: string): Promise<void> {
+async function expectError(work: Promise<unknown>, code: string): Promise<void> {
   const outcome = await work.then(
     () => 'no failure',
     (error: { code?: string }) => error.code ?? 'another failure',
   );
-  same(outcome, code);
+  expectEqual(outcome, code);
 }
 
 /** Waits until `read` returns the expected value, for instance from a live query. */
-async function until(read: () => unknown, expected: unknown): Promise<void> {
+async function waitForValue(read: () => unknown, expected: unknown): Promise<void> {
   const end = Date.now() + 15_000;
   while (text(read()) !== text(expected)) {
-    if (Date.now() > end) same(read(), expected);
+    if (Date.now() > end) expectEqual(read(), expected);
     await new Promise((done) => setTimeout(done, 5));
   }
 }
@@ -144,7 +144,7 @@ function watch(asked: Query, show: (data: DocumentData, id: string) => unknown =
 const tokenOf = (name: string, email?: string) =>
   JSON.stringify({ sub: name.padEnd(32, '-'), email });
 
-const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
+const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
   async 'stores and returns every kind of value unchanged'({ a, b }) {
     const data = {
       text: 'ä😀\u0000"',
@@ -158,9 +158,9 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     const other = doc(a.db, 'values/other');
     await setDoc(doc(a.db, 'values/v'), { ...data, other });
     const { other: found, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
-    same((found as DocumentReference).path, other.path);
+    expectEqual((found as DocumentReference).path, other.path);
     // The server returns maps with their fields in another order.
-    for (const [name, value] of Object.entries(data)) same(rest[name], value);
+    for (const [name, value] of Object.entries(data)) expectEqual(rest[name], value);
   },
 
   async 'writes, changes and deletes documents'({ a }) {
@@ -170,36 +170,36 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await updateDoc(note, { 'map.z': 3, gone: deleteField(), n: increment(2) });
     const map = { x: 5, y: 2, z: 3 };
     const { n, map: found, ...rest } = (await dataOf(note))!;
-    same([n, found.x, found.y, found.z, rest], [3, map.x, map.y, map.z, {}]);
+    expectEqual([n, found.x, found.y, found.z, rest], [3, map.x, map.y, map.z, {}]);
     await updateDoc(note, { list: arrayUnion(1, 2), at: serverTimestamp(), half: increment(0.5) });
     await updateDoc(note, { list: arrayRemove(1) });
     const after = (await dataOf(note))!;
-    same([after['list'], after['half'], after['at'] instanceof Timestamp], [[2], 0.5, true]);
+    expectEqual([after['list'], after['half'], after['at'] instanceof Timestamp], [[2], 0.5, true]);
     await deleteDoc(note);
-    same((await getDocFromServer(note)).exists(), false);
+    expectEqual((await getDocFromServer(note)).exists(), false);
   },
 
   async 'stores the other writes if one is refused'({ a }) {
     const note = doc(a.db, 'notes/refused');
     const batch = writeBatch(a.db).set(note, { n: 1 }).update(doc(a.db, 'notes/missing'), { n: 1 });
     const writes = [
-      fails(batch.commit(), 'not-found'),
+      expectError(batch.commit(), 'not-found'),
       setDoc(note, { n: 0 }),
       ...Array.from({ length: 30 }, () => updateDoc(note, { n: increment(1) })),
     ];
     await Promise.all(writes);
-    same(await dataOf(note), { n: 30 });
+    expectEqual(await dataOf(note), { n: 30 });
   },
 
   async 'returns changed documents when a query is repeated'({ a, b }) {
     const all = query(collection(a.db, 'seen'));
     for (const id of ['1', '2', '3', '4']) await setDoc(doc(b.db, 'seen', id), { n: 1 });
-    same(await idsOf(all), '1 2 3 4');
-    same(await idsOf(all), '1 2 3 4');
-    same((await getDocFromServer(doc(a.db, 'seen/1'))).data(), { n: 1 });
+    expectEqual(await idsOf(all), '1 2 3 4');
+    expectEqual(await idsOf(all), '1 2 3 4');
+    expectEqual((await getDocFromServer(doc(a.db, 'seen/1'))).data(), { n: 1 });
     await deleteDoc(doc(b.db, 'seen/2'));
     await setDoc(doc(b.db, 'seen/5'), { n: 1 });
-    same(
+    expectEqual(
       (await getDocsFromServer(all)).docs.map(({ id }) => id),
       ['1', '3', '4', '5'],
     );
@@ -249,14 +249,14 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
       ['f a', orderBy('price', 'desc'), startAfter(10), limit(2)],
       ['b c', where(documentId(), 'in', ['b', 'c', 'z'])],
     ];
-    for (const [found, ...asked] of table) same(await idsOf(query(all, ...asked)), found);
+    for (const [found, ...asked] of table) expectEqual(await idsOf(query(all, ...asked)), found);
     const either = or(
       where('kind', '==', 'soap'),
       and(where('price', '>', 2), where('kind', '==', 'tea')),
     );
-    same(await idsOf(query(all, either)), 'a f');
-    same((await getCountFromServer(all)).data(), { count: 6 });
-    same((await getCountFromServer(query(all, limit(2)))).data(), { count: 2 });
+    expectEqual(await idsOf(query(all, either)), 'a f');
+    expectEqual((await getCountFromServer(all)).data(), { count: 6 });
+    expectEqual((await getCountFromServer(query(all, limit(2)))).data(), { count: 2 });
   },
 
   async 'sends a long result completely, with the changes made meanwhile'({ a, b }) {
@@ -274,9 +274,9 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
       watch(query(all, orderBy('n'), limit(500)), ({ n }) => n as number),
     ];
     await updateDoc(doc(shelf, '7'), { n: 1000 });
-    await until(() => seen.now.length, 900);
-    await until(() => [first.now.length, first.now[7], first.now.at(-1)], [500, 8, 500]);
-    same((await getDocsFromServer(all)).size, 900);
+    await waitForValue(() => seen.now.length, 900);
+    await waitForValue(() => [first.now.length, first.now[7], first.now.at(-1)], [500, 8, 500]);
+    expectEqual((await getDocsFromServer(all)).size, 900);
     seen.stop();
     first.stop();
   },
@@ -285,17 +285,17 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'window', id), { n });
     for (const n of [1, 2, 3, 4, 5]) await put(`d${n}`, n);
     const page = watch(query(collection(a.db, 'window'), orderBy('n'), limit(3)));
-    await until(() => page.now, ['d1', 'd2', 'd3']);
+    await waitForValue(() => page.now, ['d1', 'd2', 'd3']);
     await put('d0', 0);
-    await until(() => page.now, ['d0', 'd1', 'd2']);
+    await waitForValue(() => page.now, ['d0', 'd1', 'd2']);
     await deleteDoc(doc(b.db, 'window/d1'));
-    await until(() => page.now, ['d0', 'd2', 'd3']);
+    await waitForValue(() => page.now, ['d0', 'd2', 'd3']);
     await put('d0', 9);
-    await until(() => page.now, ['d2', 'd3', 'd4']);
+    await waitForValue(() => page.now, ['d2', 'd3', 'd4']);
     await put('d4', 2.5);
-    await until(() => page.now, ['d2', 'd4', 'd3']);
+    await waitForValue(() => page.now, ['d2', 'd4', 'd3']);
     await deleteDoc(doc(a.db, 'window/d2'));
-    await until(() => page.now, ['d4', 'd3', 'd5']);
+    await waitForValue(() => page.now, ['d4', 'd3', 'd5']);
     page.stop();
   },
 
@@ -304,7 +304,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     for (const n of [1, 2, 3]) await put(`d${n}`, n);
     const all = watch(collection(a.db, 'offline'), ({ n }) => n);
     const large = watch(query(collection(a.db, 'offline'), where('n', '>', 1)), ({ n }) => n);
-    await until(
+    await waitForValue(
       () => [all.now, large.now],
       [
         [1, 2, 3],
@@ -318,7 +318,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await put('d4', 4);
     await enableNetwork(a.db);
     await queued;
-    await until(
+    await waitForValue(
       () => [all.now, large.now],
       [
         [0, 3, 4, 9],
@@ -331,7 +331,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
 
   async 'loses no transaction when many change the same counter'({ a, b }) {
     await setDoc(doc(a.db, 'counters/c'), { n: 0 });
-    const add = ({ db }: Scene['a']) =>
+    const add = ({ db }: CheckContext['a']) =>
       runTransaction(db, async (transaction) => {
         const counter = doc(db, 'counters/c');
         await transaction.get(doc(db, 'counters/missing'));
@@ -339,21 +339,21 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
         transaction.update(counter, { n: n + 1 });
       });
     await Promise.all([a, b, a, b].map(add));
-    same(await dataOf(doc(a.db, 'counters/c')), { n: 4 });
+    expectEqual(await dataOf(doc(a.db, 'counters/c')), { n: 4 });
   },
 
   async 'applies the access rules'({ a, b }) {
     const secret = doc(a.db, 'secrets/s');
-    await fails(setDoc(secret, { open: false }), 'permission-denied');
+    await expectError(setDoc(secret, { open: false }), 'permission-denied');
     await setDoc(secret, { open: true });
-    await fails(getDocs(collection(a.db, 'secrets')), 'permission-denied');
-    same(await idsOf(query(collection(a.db, 'secrets'), where('open', '==', true))), 's');
-    await fails(updateDoc(secret, { open: false }), 'permission-denied');
-    await fails(
+    await expectError(getDocs(collection(a.db, 'secrets')), 'permission-denied');
+    expectEqual(await idsOf(query(collection(a.db, 'secrets'), where('open', '==', true))), 's');
+    await expectError(updateDoc(secret, { open: false }), 'permission-denied');
+    await expectError(
       runTransaction(a.db, async (transaction) => void transaction.delete(secret)),
       'permission-denied',
     );
-    await fails(getDocFromServer(doc(b.db, 'secrets/none')), 'permission-denied');
+    await expectError(getDocFromServer(doc(b.db, 'secrets/none')), 'permission-denied');
   },
 
   async 'lets clients continue after a restart of the server'({ a, b, restart }) {
@@ -365,9 +365,9 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     const queued = updateDoc(doc(b.db, 'counters/restart'), { n: increment(100) });
     await restarted;
     await queued;
-    await until(() => live.map(({ now }) => now.at(-1)), [120, 120]);
+    await waitForValue(() => live.map(({ now }) => now.at(-1)), [120, 120]);
     await updateDoc(counter, { n: increment(1) });
-    await until(() => live.map(({ now }) => now.at(-1)), [121, 121]);
+    await waitForValue(() => live.map(({ now }) => now.at(-1)), [121, 121]);
     for (const { stop } of live) stop();
   },
 
@@ -379,21 +379,21 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
       _reset() {},
     } as ApplicationVerifier;
     const sent = await signInWithPhoneNumber(auth, '+919000000099', verifier);
-    await fails(sent.confirm('000000'), 'auth/invalid-verification-code');
+    await expectError(sent.confirm('000000'), 'auth/invalid-verification-code');
     const { user } = await sent.confirm('123456');
     await updateProfile(user, { displayName: 'Ann' });
     await user.reload();
-    same([user.phoneNumber, user.displayName], ['+919000000099', 'Ann']);
-    same((await user.getIdTokenResult(true)).claims['sub'], user.uid);
+    expectEqual([user.phoneNumber, user.displayName], ['+919000000099', 'Ann']);
+    expectEqual((await user.getIdTokenResult(true)).claims['sub'], user.uid);
     const mine = query(collection(db, 'secrets'), where('owner', '==', user.uid));
-    same(await idsOf(mine), '');
+    expectEqual(await idsOf(mine), '');
     const echo = httpsCallable(functions, 'proof-echo');
-    same((await echo({ n: 1 })).data, { argument: { n: 1 }, uid: user.uid });
-    await fails(httpsCallable(functions, 'proof-refuse')(), 'functions/not-found');
+    expectEqual((await echo({ n: 1 })).data, { argument: { n: 1 }, uid: user.uid });
+    await expectError(httpsCallable(functions, 'proof-refuse')(), 'functions/not-found');
     await deleteUser(user);
-    await fails(getDocsFromServer(mine), 'permission-denied');
+    await expectError(getDocsFromServer(mine), 'permission-denied');
     const google = GoogleAuthProvider.credential(tokenOf('g1', 'ann@example.com'));
-    same((await signInWithCredential(auth, google)).user.email, 'ann@example.com');
+    expectEqual((await signInWithCredential(auth, google)).user.email, 'ann@example.com');
     await signOut(auth);
     await signInWithCredential(auth, FacebookAuthProvider.credential(tokenOf('f1')));
     await signOut(auth);
@@ -403,19 +403,22 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     const folder = ref(files, 'proof');
     const small = ref(folder, 'small ä.txt');
     const contentType = 'text/plain';
-    await fails(uploadBytes(small, new Uint8Array(3)), 'storage/unauthorized');
+    await expectError(uploadBytes(small, new Uint8Array(3)), 'storage/unauthorized');
     await signInWithCredential(auth, GoogleAuthProvider.credential(tokenOf('g2')));
     await uploadBytes(small, new Blob(['hällo']), { contentType });
-    same(await (await fetch(await getDownloadURL(small))).text(), 'hällo');
+    expectEqual(await (await fetch(await getDownloadURL(small))).text(), 'hällo');
     const bytes = new Uint8Array(700_000).fill(97);
     await uploadBytesResumable(ref(folder, 'large'), new Blob([bytes]), { contentType });
-    same((await (await fetch(await getDownloadURL(ref(folder, 'large')))).text()).length, 700_000);
-    same(
+    expectEqual(
+      (await (await fetch(await getDownloadURL(ref(folder, 'large')))).text()).length,
+      700_000,
+    );
+    expectEqual(
       (await listAll(folder)).items.map(({ name }) => name),
       ['large', 'small ä.txt'],
     );
     await deleteObject(small);
-    await fails(getDownloadURL(small), 'storage/object-not-found');
+    await expectError(getDownloadURL(small), 'storage/object-not-found');
     await signOut(auth);
   },
 };
@@ -425,7 +428,7 @@ export async function checkStore(port: number, control: string): Promise<Record<
   // The SDK would log every refusal that the checks provoke.
   setLogLevel('silent');
   const restart = () => fetch(`${control}/restart`);
-  const scene = { a: client('a', port), b: client('b', port), restart };
+  const scene = { a: createClient('a', port), b: createClient('b', port), restart };
   const results: Record<string, string> = {};
   for (const [name, check] of Object.entries(CHECKS)) {
     results[name] = await Promise.race([

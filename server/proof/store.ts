@@ -13,7 +13,7 @@ import { functionsHandler } from '../protocol/functions.ts';
 import { handleCors } from '../protocol/http.ts';
 import { storageHandler } from '../protocol/storage.ts';
 import { AccessRules, FileRules } from '../database/access.ts';
-import { ServerNotes, openDatabase } from '../database/file.ts';
+import { KeyValueStore, openDatabase } from '../database/file.ts';
 import { Documents } from '../database/documents.ts';
 import { decodeFields } from '../database/values.ts';
 
@@ -38,9 +38,9 @@ service firebase.storage { match /b/{bucket}/o { match /{path=**} { allow read, 
 const [folder = '', port = '0'] = process.argv.slice(2);
 const sqlite = openDatabase(folder);
 // Allows queries without an index, because the checks use many that the app doesn't need.
-const documents = new Documents(sqlite, { demand: () => {} });
+const documents = new Documents(sqlite, { checkQuery: () => {} });
 const accounts = new LocalAccounts(sqlite);
-const tokens = new SignInTokens(new ServerNotes(sqlite), accounts);
+const tokens = new SignInTokens(new KeyValueStore(sqlite), accounts);
 const read = (path: string) => {
   const found = documents.read(path);
   return found && decodeFields(found.fields);

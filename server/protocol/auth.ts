@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Identity, LocalAccount, LocalAccounts } from '../hosts/local/accounts.ts';
 import {
   type SignInTokens,
-  TOKEN_AGE,
+  TOKEN_LIFETIME,
   TokenError,
   isEqualInConstantTime,
 } from '../hosts/local/tokens.ts';
@@ -18,10 +18,10 @@ import {
 } from './http.ts';
 
 /** A refused request. Its message is an error code that the SDK knows. */
-class Refused extends Error {}
+class AuthError extends Error {}
 
 /** The fields that clients can send. Each call has some of them. */
-interface Call {
+interface AuthParameters {
   phoneNumber?: string;
   sessionInfo?: string;
   code?: string;
@@ -35,11 +35,11 @@ interface Call {
 const SHORTEST_SECRET = 32;
 
 const MINUTE = 60_000;
-const CODE_AGE = 5 * MINUTE;
-const CODE_TRIES = 5;
+const MAX_CODE_AGE = 5 * MINUTE;
+const MAX_CODE_TRIES = 5;
 /** How many codes one caller can request in ten minutes: in total, and for one phone number. */
 const MAX_CODES = 20;
-const MAX_CODES_FOR_ONE = 5;
+const MAX_CODES_PER_NUMBER = 5;
 
 interface SentCode {
   phoneNo: string;
@@ -51,24 +51,25 @@ interface SentCode {
 }
 
 /** The codes that were sent recently. A restart forgets them; people can then request another. */
-class Codes {
+class OneTimeCodes {
   private readonly sent = new Map<string, SentCode>();
-  private readonly fixed: string | undefined;
+  private readonly fixedCode: string | undefined;
 
   /** With a fixed code, requests aren't limited, because only tests set one. */
   constructor(fixed?: string) {
-    this.fixed = fixed;
+    this.fixedCode = fixed;
   }
 
   send(phoneNo: string, caller: string): string {
     const now = Date.now();
-    for (const [id, { sentAt }] of this.sent) if (now - sentAt > 2 * CODE_AGE) this.sent.delete(id);
+    for (const [id, { sentAt }] of this.sent)
+      if (now - sentAt > 2 * MAX_CODE_AGE) this.sent.delete(id);
     const recent = [...this.sent.values()].filter((code) => code.caller === caller);
     const isTooMuch =
       recent.length >= MAX_CODES ||
-      recent.filter((code) => code.phoneNo === phoneNo).length >= MAX_CODES_FOR_ONE;
-    if (!this.fixed && isTooMuch) throw new Refused('TOO_MANY_ATTEMPTS_TRY_LATER');
-    const code = this.fixed ?? String(randomInt(1_000_000)).padStart(6, '0');
+      recent.filter((code) => code.phoneNo === phoneNo).length >= MAX_CODES_PER_NUMBER;
+    if (!this.fixedCode && isTooMuch) throw new AuthError('TOO_MANY_ATTEMPTS_TRY_LATER');
+    const code = this.fixedCode ?? String(randomInt(1_000_000)).padStart(6, '0');
     const id = randomUUID();
     this.sent.set(id, { phoneNo, caller, code, sentAt: now, tries: 0 });
     console.log(`SMS to ${phoneNo}: ${code} is your code`);
@@ -78,27 +79,27 @@ class Codes {
   /** Returns the phone number that the code was sent to. A code can be used only once. */
   confirm(id: string, given: string): string {
     const code = this.sent.get(id);
-    if (!code) throw new Refused('INVALID_SESSION_INFO');
-    if (Date.now() - code.sentAt > CODE_AGE || code.tries++ >= CODE_TRIES) {
-      throw new Refused('SESSION_EXPIRED');
+    if (!code) throw new AuthError('INVALID_SESSION_INFO');
+    if (Date.now() - code.sentAt > MAX_CODE_AGE || code.tries++ >= MAX_CODE_TRIES) {
+      throw new AuthError('SESSION_EXPIRED');
     }
     if (!isEqualInConstantTime(Buffer.from(given), Buffer.from(code.code)))
-      throw new Refused('INVALID_CODE');
+      throw new AuthError('INVALID_CODE');
     // Makes the code invalid, but keeps it: the request still counts towards the limit.
-    code.tries = CODE_TRIES;
+    code.tries = MAX_CODE_TRIES;
     return code.phoneNo;
   }
 }
 
 export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixedCode?: string) {
-  const codes = new Codes(fixedCode);
+  const codes = new OneTimeCodes(fixedCode);
 
   function signedIn(account: LocalAccount, provider: string, isNewUser: boolean) {
-    if (account.disabled) throw new Refused('USER_DISABLED');
+    if (account.disabled) throw new AuthError('USER_DISABLED');
     return {
       idToken: tokens.issue(account, provider),
       refreshToken: accounts.openSession(account.uid, provider),
-      expiresIn: String(TOKEN_AGE),
+      expiresIn: String(TOKEN_LIFETIME),
       localId: account.uid,
       isNewUser,
     };
@@ -107,28 +108,28 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
   function accountOf(idToken?: string): LocalAccount {
     const who = tokens.identify(idToken);
     const account = who && accounts.read(who.uid);
-    if (!account) throw new Refused('INVALID_ID_TOKEN');
+    if (!account) throw new AuthError('INVALID_ID_TOKEN');
     return account;
   }
 
-  const calls: Record<string, (call: Call, request: IncomingMessage) => unknown> = {
+  const calls: Record<string, (call: AuthParameters, request: IncomingMessage) => unknown> = {
     sendVerificationCode: ({ phoneNumber }, request) => {
       const phoneNo = (phoneNumber ?? '').replace(/[\s()-]/g, '');
-      if (!/^\+[1-9]\d{6,14}$/.test(phoneNo)) throw new Refused('INVALID_PHONE_NUMBER');
+      if (!/^\+[1-9]\d{6,14}$/.test(phoneNo)) throw new AuthError('INVALID_PHONE_NUMBER');
       return { sessionInfo: codes.send(phoneNo, clientAddressOf(request)) };
     },
 
     signInWithPhoneNumber: async ({ sessionInfo = '', code = '' }) => {
       const phoneNumber = codes.confirm(sessionInfo, code);
-      const { account, isNew } = await accounts.withPhone(phoneNumber);
+      const { account, isNew } = await accounts.findOrCreateByPhone(phoneNumber);
       return { ...signedIn(account, 'phone', isNew), phoneNumber };
     },
 
     signInWithIdp: async ({ postBody = '' }, request) => {
       // No provider has confirmed these tokens, so they are only accepted from this machine, for trying things out.
-      if (!isFromThisMachine(request)) throw new Refused('OPERATION_NOT_ALLOWED');
+      if (!isFromThisMachine(request)) throw new AuthError('OPERATION_NOT_ALLOWED');
       const identity = identityFrom(new URLSearchParams(postBody));
-      const { account, isNew } = await accounts.withIdentity(identity);
+      const { account, isNew } = await accounts.findOrCreateByIdentity(identity);
       const { provider, subject, email, name, photo } = identity;
       return {
         ...signedIn(account, provider, isNew),
@@ -146,7 +147,7 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
     update: ({ idToken, displayName, photoUrl, deleteAttribute = [] }) => {
       const { uid } = accountOf(idToken);
       const isGone = (attribute: string) => deleteAttribute.includes(attribute);
-      accounts.describe(uid, {
+      accounts.updateProfile(uid, {
         name: isGone('DISPLAY_NAME') ? null : displayName,
         photo: isGone('PHOTO_URL') ? null : photoUrl,
       });
@@ -161,16 +162,16 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
 
   function renew(form: URLSearchParams) {
     const refreshToken = form.get('refresh_token') ?? '';
-    const session = accounts.session(refreshToken);
+    const session = accounts.findSession(refreshToken);
     const account = session && accounts.read(session.uid);
-    if (!account) throw new Refused('TOKEN_EXPIRED');
-    if (account.disabled) throw new Refused('USER_DISABLED');
+    if (!account) throw new AuthError('TOKEN_EXPIRED');
+    if (account.disabled) throw new AuthError('USER_DISABLED');
     const token = tokens.issue(account, session.provider);
     return {
       access_token: token,
       id_token: token,
       refresh_token: refreshToken,
-      expires_in: String(TOKEN_AGE),
+      expires_in: String(TOKEN_LIFETIME),
       token_type: 'Bearer',
       user_id: account.uid,
       project_id: 'corner-shop',
@@ -192,7 +193,7 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
     if (name === 'token') return renew(new URLSearchParams(text));
     const [, call = ''] = /^accounts:(\w+)$/.exec(name) ?? [];
     if (!Object.hasOwn(calls, call)) throw new RequestError(404, 'NOT_FOUND');
-    return calls[call]!(JSON.parse(text) as Call, request);
+    return calls[call]!(JSON.parse(text) as AuthParameters, request);
   }
 
   return (request: IncomingMessage, response: ServerResponse): void => {
@@ -200,7 +201,7 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
     answer(request).then(
       (reply) => send(response, 200, reply),
       (error: unknown) => {
-        const isKnown = [Refused, TokenError, SyntaxError].some((kind) => error instanceof kind);
+        const isKnown = [AuthError, TokenError, SyntaxError].some((kind) => error instanceof kind);
         const status = isKnown ? 400 : error instanceof RequestError ? error.status : 500;
         if (status === 500) console.error('Signing in failed:', error);
         const message = status === 500 ? 'INTERNAL_ERROR' : (error as Error).message;
@@ -249,6 +250,6 @@ function identityFrom(form: URLSearchParams): Identity {
       photo: picture,
     };
   } catch {
-    throw new Refused('INVALID_IDP_RESPONSE');
+    throw new AuthError('INVALID_IDP_RESPONSE');
   }
 }

@@ -15,41 +15,41 @@ import {
   expectBatchWithinLimit,
   parseQuery,
   parseWrites,
-  toSentDocument,
+  toDocumentJson,
 } from './messages.ts';
-import { toSentResult } from './write.ts';
+import { toCommitJson } from './write.ts';
 
-interface Call {
+interface CallContext {
   guard: DatabaseGuard;
   who: Requester;
   database: DatabaseName;
   parent: string;
 }
 
-const METHODS: Record<string, (call: Call, body: never) => object> = {
+const METHODS: Record<string, (call: CallContext, body: never) => object> = {
   commit: ({ guard, who }, { writes }: { writes?: SentWrite[] }) =>
-    toSentResult(guard.commit(who, parseWrites(writes))),
+    toCommitJson(guard.commit(who, parseWrites(writes))),
 
   batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
-    const readTime = formatTimestamp(guard.documents.time);
+    const readTime = formatTimestamp(guard.documents.lastCommitTime);
     // Sends each document only once, as the hosted database does. A large one would take long to send 500 times.
     return [...new Set(expectBatchWithinLimit(documents))].map((name) => {
       const path = parseReference(name);
       const document = guard.documents.read(path);
-      guard.demandGet(who, path, document);
+      guard.expectGetAllowed(who, path, document);
       return document
-        ? { found: toSentDocument(database, document), readTime }
+        ? { found: toDocumentJson(database, document), readTime }
         : { missing: documentName(database, path), readTime };
     });
   },
 
   *runQuery({ guard, who, database, parent }, body: { structuredQuery: SentQuery }) {
     const query = parseQuery(parent, body.structuredQuery);
-    guard.demandList(who, query);
-    for (const piece of guard.documents.pieces(query)) {
-      const readTime = formatTimestamp(guard.documents.time);
+    guard.expectListAllowed(who, query);
+    for (const piece of guard.documents.queryInBatches(query)) {
+      const readTime = formatTimestamp(guard.documents.lastCommitTime);
       yield piece.length
-        ? piece.map((document) => ({ document: toSentDocument(database, document), readTime }))
+        ? piece.map((document) => ({ document: toDocumentJson(database, document), readTime }))
         : [{ readTime }];
     }
   },
@@ -58,12 +58,14 @@ const METHODS: Record<string, (call: Call, body: never) => object> = {
   runAggregationQuery({ guard, who, parent }, body: { structuredAggregationQuery: Aggregation }) {
     const { structuredQuery, aggregations } = body.structuredAggregationQuery;
     const query = parseQuery(parent, structuredQuery);
-    guard.demandList(who, query);
+    guard.expectListAllowed(who, query);
     if (!aggregations.every(({ count }) => count))
       throw invalidArgument('Documents can only be counted.');
     const count = { integerValue: String(guard.documents.count(query)) };
     const aggregateFields = Object.fromEntries(aggregations.map(({ alias }) => [alias, count]));
-    return [{ result: { aggregateFields }, readTime: formatTimestamp(guard.documents.time) }];
+    return [
+      { result: { aggregateFields }, readTime: formatTimestamp(guard.documents.lastCommitTime) },
+    ];
   },
 };
 
@@ -72,38 +74,39 @@ interface Aggregation {
   aggregations: { alias: string; count?: object }[];
 }
 
-const DOCUMENT = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents\/([^:]+)$/;
+const DOCUMENT_URL_PATTERN = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents\/([^:]+)$/;
 
 /** Sends one document; also used before the SDK has loaded. Compresses the response, as the hosted database does. */
-export function answerDocument(
+export function sendDocument(
   guard: DatabaseGuard,
   who: Requester,
   pathname: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): void {
-  const [, database, path] = DOCUMENT.exec(decodeURIComponent(pathname)) ?? [];
+  const [, database, path] = DOCUMENT_URL_PATTERN.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !path) throw new DatabaseError('UNIMPLEMENTED', 'This address is unknown.');
   const document = guard.documents.read(path);
-  guard.demandGet(who, path, document);
+  guard.expectGetAllowed(who, path, document);
   if (!document) throw new DatabaseError('NOT_FOUND', `There is no document ${path}.`);
-  const answer = toSentDocument(database, document);
+  const answer = toDocumentJson(database, document);
   if (!request.headers['accept-encoding']?.includes('gzip')) return send(response, 200, answer);
   response
     .writeHead(200, { ...JSON_HEADERS, 'Content-Encoding': 'gzip' })
     .end(gzipSync(JSON.stringify(answer)));
 }
 
-const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
+const METHOD_URL_PATTERN = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
 
-export async function answerCall(
+export async function handleMethodCall(
   guard: DatabaseGuard,
   who: Requester,
   pathname: string,
   text: string,
   response: ServerResponse,
 ): Promise<void> {
-  const [, database, parent = '', method] = ADDRESS.exec(decodeURIComponent(pathname)) ?? [];
+  const [, database, parent = '', method] =
+    METHOD_URL_PATTERN.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
     throw new DatabaseError('UNIMPLEMENTED', 'This call is unknown.');
   }

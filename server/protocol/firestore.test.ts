@@ -6,17 +6,17 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Documents } from '../database/documents.ts';
 import { encodeFields } from '../database/values.ts';
-import { Allowance } from './allowance.ts';
+import { DailyQuota } from './daily-quota.ts';
 import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
 import { startTestServer } from './test-server.ts';
 import { endRequestsToFreeMemory } from './memory-limit.ts';
 
-const yes = () => ({ allowed: true, place: '' });
+const yes = () => ({ allowed: true, reason: '' });
 let isBlocked = false;
 const access: Access = {
-  get: (_, __, stored) => ({ allowed: stored?.['hidden'] !== true, place: 'line 1' }),
-  list: () => ({ allowed: !isBlocked, place: 'line 2' }),
+  get: (_, __, stored) => ({ allowed: stored?.['hidden'] !== true, reason: 'line 1' }),
+  list: () => ({ allowed: !isBlocked, reason: 'line 2' }),
   write: yes,
 };
 
@@ -322,7 +322,7 @@ it('limits how much one person can store in a day, but not how often they overwr
     documents,
     access,
     () => null,
-    new Allowance(100).follow(documents),
+    new DailyQuota(100).countWritesTo(documents),
   );
   const commit = `${await startTestServer(port)}/v1/projects/p/databases/(default)/documents:commit`;
   const write = async (id: string) => {

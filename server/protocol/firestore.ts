@@ -5,8 +5,8 @@ import type { Documents } from '../database/documents.ts';
 import { DatabaseError } from '../database/errors.ts';
 import { LiveQueries } from '../database/live.ts';
 import { runOnBehalfOf } from '../fair-turns.ts';
-import { Allowance } from './allowance.ts';
-import { answerCall, answerDocument } from './firestore-rest.ts';
+import { DailyQuota } from './daily-quota.ts';
+import { handleMethodCall, sendDocument } from './firestore-rest.ts';
 import { type Access, DatabaseGuard } from './guard.ts';
 import { RequestError, handleCors, readText, requesterIdOf, send, tokenFrom } from './http.ts';
 import { ListenConversation } from './listen.ts';
@@ -27,7 +27,7 @@ export function firestoreHandler(
   documents: Documents,
   access: Access,
   identify: (token?: string) => Requester,
-  allowance = new Allowance(),
+  allowance = new DailyQuota(),
 ): FirestoreHandler {
   const guard = new DatabaseGuard(documents, access, allowance);
   const live = new LiveQueries(documents);
@@ -68,7 +68,7 @@ export function firestoreHandler(
     if (kind) {
       return channels.handle(request, response, searchParams, (channel, authorization) => {
         const who = whoAsks(authorization);
-        channel.person = requesterIdOf(who, request);
+        channel.requesterId = requesterIdOf(who, request);
         return kind === 'Listen'
           ? listen(who, channel)
           : new WriteConversation(guard, who, channel);
@@ -76,9 +76,9 @@ export function firestoreHandler(
     }
     const who = whoAsks(request.headers.authorization);
     await runOnBehalfOf(requesterIdOf(who, request), async () => {
-      if (request.method === 'GET') return answerDocument(guard, who, pathname, request, response);
+      if (request.method === 'GET') return sendDocument(guard, who, pathname, request, response);
       const text = await readText(request, LARGEST_REQUEST);
-      await answerCall(guard, who, pathname, text, response);
+      await handleMethodCall(guard, who, pathname, text, response);
     });
   }
 

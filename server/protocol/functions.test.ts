@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { CallError, type ServerFunction } from '../calls/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { Allowance } from './allowance.ts';
+import { DailyQuota } from './daily-quota.ts';
 import { functionsHandler } from './functions.ts';
 import { clientAddressOf } from './http.ts';
 import { startTestServer } from './test-server.ts';
@@ -116,7 +116,7 @@ it.each<[string, (i: number) => string, string]>([
 });
 
 it('limits how much functions write for one person in a day', async () => {
-  const allowance = new Allowance(150).follow(host.documents);
+  const allowance = new DailyQuota(150).countWritesTo(host.documents);
   let count = 0;
   const write: ServerFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
   const answer = functionsHandler(

@@ -4,7 +4,7 @@ import { CallError, type ServerFunction } from '../calls/function.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
 import { runOnBehalfOf } from '../fair-turns.ts';
-import { Allowance } from './allowance.ts';
+import { DailyQuota } from './daily-quota.ts';
 import { RequestError, clientAddressOf, parseJson, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
@@ -17,16 +17,16 @@ const HTTP_STATUS = {
   internal: 500,
 };
 
-type Failure = { status: keyof typeof HTTP_STATUS; message: string };
+type CallFailure = { status: keyof typeof HTTP_STATUS; message: string };
 
 /** Functions that can also be called with GET. */
-const PAGES = ['search-getSearchKey'];
+const GET_FUNCTIONS = ['search-getSearchKey'];
 
 /**
  * The maximum number of calls per minute from one address. Without this limit, guests could test which phone numbers have an
  * account.
  */
-const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 };
+const MAX_CALLS_PER_MINUTE: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 };
 
 /** Largest call, in bytes: twice the size of a record, since phones send orders with more data than the server stores. */
 const LARGEST_CALL = 2 * 1024 * 1024;
@@ -37,13 +37,13 @@ export function functionsHandler(
   identify: (token?: string) => Requester | Promise<Requester>,
   /** Returns the address that a call comes from. Without this function, the number of calls isn't limited. */
   origin?: (request: IncomingMessage) => string,
-  allowance = new Allowance(),
+  allowance = new DailyQuota(),
 ) {
   const counts = new Map<string, number>();
   if (origin) setInterval(() => counts.clear(), 60_000).unref();
 
   function count(name: string, request: IncomingMessage): void {
-    const limit = LIMITS[name];
+    const limit = MAX_CALLS_PER_MINUTE[name];
     if (!origin || limit === undefined) return;
     const key = `${name} ${origin(request)}`;
     const calls = (counts.get(key) ?? 0) + 1;
@@ -74,7 +74,7 @@ export function functionsHandler(
     });
   }
 
-  function failureFrom(error: unknown, name: string): Failure {
+  function failureFrom(error: unknown, name: string): CallFailure {
     if (error instanceof SyntaxError || (error instanceof RequestError && error.status === 413)) {
       return { status: 'invalid-argument', message: error.message };
     }
@@ -93,7 +93,7 @@ export function functionsHandler(
   return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const { pathname } = new URL(request.url ?? '/', 'http://store');
     const name = pathname.replace(/\/$/, '').split('/').at(-1)!;
-    const isPage = request.method === 'GET' && PAGES.includes(name);
+    const isPage = request.method === 'GET' && GET_FUNCTIONS.includes(name);
     if (!Object.hasOwn(functions, name) || !(request.method === 'POST' || isPage)) return false;
     try {
       const result = await call(name, request);

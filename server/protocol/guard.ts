@@ -5,7 +5,7 @@ import { DatabaseError, invalidArgument } from '../database/errors.ts';
 import type { Query } from '../database/query.ts';
 import { decodeFields, decodeValue } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
-import type { Allowance } from './allowance.ts';
+import type { DailyQuota } from './daily-quota.ts';
 
 export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
 
@@ -14,39 +14,44 @@ export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
  * records. The hosted database copes with large records, but in the local server, reading hundreds of them would block everybody
  * for seconds.
  */
-const LARGEST_OWN = 250_000;
+const LARGEST_OWN_RECORD = 250_000;
 
 export class DatabaseGuard {
   readonly documents: Documents;
   private readonly access: Access;
-  private readonly allowance: Allowance;
+  private readonly allowance: DailyQuota;
 
-  constructor(documents: Documents, access: Access, allowance: Allowance) {
+  constructor(documents: Documents, access: Access, allowance: DailyQuota) {
     this.documents = documents;
     this.access = access;
     this.allowance = allowance;
   }
 
-  mayGet(who: Requester, path: string, stored?: StoredDocument): Verdict {
+  checkGet(who: Requester, path: string, stored?: StoredDocument): Verdict {
     return this.access.get(who, path, stored && decodeFields(stored.fields));
   }
 
-  demandGet(who: Requester, path: string, stored?: StoredDocument): void {
-    demand(this.mayGet(who, path, stored), who, `get ${path}`);
+  expectGetAllowed(who: Requester, path: string, stored?: StoredDocument): void {
+    expectAllowed(this.checkGet(who, path, stored), who, `get ${path}`);
   }
 
-  demandList(who: Requester, query: Query): void {
+  expectListAllowed(who: Requester, query: Query): void {
     const { collection, limit } = query;
-    const either = query.either.map((conditions) =>
+    const either = query.alternatives.map((conditions) =>
       conditions.map(({ field, op, value }) => ({ field, op, value: decodeValue(value) })),
     );
-    demand(this.access.list(who, collection, { either, limit }), who, `list ${collection}`);
+    expectAllowed(
+      this.access.list(who, collection, { alternatives: either, limit }),
+      who,
+      `list ${collection}`,
+    );
   }
 
   commit(who: Requester, writes: Write[]): CommitResult {
     for (const write of writes) {
       // `verify` reveals whether a document exists and when it was changed, so the user must be allowed to read it.
-      if (write.kind === 'verify') this.demandGet(who, write.path, this.documents.read(write.path));
+      if (write.kind === 'verify')
+        this.expectGetAllowed(who, write.path, this.documents.read(write.path));
     }
     // Not `RESOURCE_EXHAUSTED`: clients would then repeat the write again and again.
     if (this.allowance.isUsedUp()) throw new DatabaseError('OUT_OF_RANGE', 'Enough for one day.');
@@ -56,17 +61,17 @@ export class DatabaseGuard {
         const [old, fresh] = [before, after].map(
           (document) => document && decodeFields(document.fields),
         );
-        demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
+        expectAllowed(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
         const isOwn = /^(forms|users)\//.test(path) && after && !who?.owner;
-        if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)
-          throw invalidArgument(`${path} is larger than ${LARGEST_OWN} characters.`);
+        if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN_RECORD)
+          throw invalidArgument(`${path} is larger than ${LARGEST_OWN_RECORD} characters.`);
       }
     });
   }
 }
 
-function demand({ allowed, place }: Verdict, who: Requester, what: string): void {
+function expectAllowed({ allowed, reason }: Verdict, who: Requester, what: string): void {
   if (allowed) return;
-  console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (firestore.rules, ${place})`);
+  console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (firestore.rules, ${reason})`);
   throw new DatabaseError('PERMISSION_DENIED', 'Missing or insufficient permissions.');
 }

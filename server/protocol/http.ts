@@ -98,7 +98,7 @@ export function parseForm(form: string): Map<string, string> {
  * Invisible characters that change the direction of text, also as JSON escape sequences. The first group matches all other escape
  * sequences, which are kept.
  */
-const TURNS = /(\\[^u])|[\u202a-\u202e\u2066-\u2069]|\\u20(?:2[a-e]|6[6-9])/gi;
+const DIRECTION_CHARACTERS = /(\\[^u])|[\u202a-\u202e\u2066-\u2069]|\\u20(?:2[a-e]|6[6-9])/gi;
 
 /** The maximum number of values in a message. Parsing a million of them takes a second, in which nobody else is served. */
 const MAX_VALUES = 100_000;
@@ -121,7 +121,7 @@ const [COMMA, BRACKET, BRACE, BACKSLASH] = Buffer.from(',[{\\');
 export function parseJson(json: string): unknown {
   if (countValues(json) > MAX_VALUES)
     throw new RequestError(413, 'The request has too many values.');
-  return JSON.parse(json.replace(TURNS, '$1'));
+  return JSON.parse(json.replace(DIRECTION_CHARACTERS, '$1'));
 }
 
 /**

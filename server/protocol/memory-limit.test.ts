@@ -20,13 +20,13 @@ it('disconnects clients that do not read responses or do not finish requests, an
   const address = `http://127.0.0.1:${port}`;
   // Two of these exceed the limit, even if the operating system buffers a part of them.
   const large = Buffer.alloc(80_000_000);
-  await ports.take('127.0.0.1', {
+  await ports.startListening('127.0.0.1', {
     [port]: (asked, response) => {
       if (asked.method === 'GET') response.end(large);
       else void readBytes(asked, Infinity).catch(() => {});
     },
   });
-  ports.open();
+  ports.handleRequests();
   const unread = [await fetch(address), await fetch(address)];
   const headers = { 'Content-Length': large.length + 1 };
   const endless = [0, 1].map(() => request(address, { method: 'POST', headers }));
@@ -39,5 +39,5 @@ it('disconnects clients that do not read responses or do not finish requests, an
   // The server frees the memory of disconnected clients a moment later.
   const size = await vi.waitFor(async () => (await (await fetch(address)).blob()).size, 10_000);
   expect(size).toBe(large.length);
-  ports.hangUp();
+  ports.closeConnections();
 });

@@ -11,7 +11,7 @@ import {
   completeSortOrder,
   expandFilter,
 } from '../database/query.ts';
-import { NULL, type Value, type Values, parseReference } from '../database/values.ts';
+import { type EncodedFields, type EncodedValue, NULL, parseReference } from '../database/values.ts';
 import type { Transform, Write } from '../database/writes.ts';
 
 /** Such as `projects/P/databases/(default)`. The client chooses the name. */
@@ -20,7 +20,7 @@ export type DatabaseName = string;
 export const documentName = (database: DatabaseName, path: string) =>
   `${database}/documents/${path}`;
 
-export const toSentDocument = (database: DatabaseName, document: StoredDocument) => ({
+export const toDocumentJson = (database: DatabaseName, document: StoredDocument) => ({
   name: documentName(database, document.path),
   fields: document.fields,
   createTime: formatTimestamp(document.created),
@@ -29,7 +29,7 @@ export const toSentDocument = (database: DatabaseName, document: StoredDocument)
 
 interface SentFilter {
   compositeFilter?: { op: 'AND' | 'OR'; filters: SentFilter[] };
-  fieldFilter?: { field: { fieldPath: string }; op: string; value: Value };
+  fieldFilter?: { field: { fieldPath: string }; op: string; value: EncodedValue };
   unaryFilter?: { field: { fieldPath: string }; op: string };
 }
 
@@ -37,8 +37,8 @@ export interface SentQuery {
   from?: { collectionId: string; allDescendants?: boolean }[];
   where?: SentFilter;
   orderBy?: { field: { fieldPath: string }; direction?: string }[];
-  startAt?: { values?: Value[]; before?: boolean };
-  endAt?: { values?: Value[]; before?: boolean };
+  startAt?: { values?: EncodedValue[]; before?: boolean };
+  endAt?: { values?: EncodedValue[]; before?: boolean };
   limit?: number | { value: number };
 }
 
@@ -58,20 +58,20 @@ export function parseQuery(parent: string, sent: SentQuery): Query {
   }));
   return {
     collection,
-    either,
+    alternatives: either,
     order: completeSortOrder(order, either),
     start: cursorFrom(sent.startAt),
     end: cursorFrom(sent.endAt),
-    limit: count(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),
+    limit: parseLimit(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),
   };
 }
 
-function count(value?: number): number | undefined {
+function parseLimit(value?: number): number | undefined {
   if (value === undefined || (Number.isSafeInteger(value) && value >= 0)) return value;
   throw invalidArgument(`"${value}" isn't a number of documents.`);
 }
 
-const cursorFrom = (sent?: { values?: Value[]; before?: boolean }): Cursor | undefined =>
+const cursorFrom = (sent?: { values?: EncodedValue[]; before?: boolean }): Cursor | undefined =>
   sent && { values: sent.values ?? [], before: sent.before ?? false };
 
 const fieldFrom = (text: string) =>
@@ -89,8 +89,8 @@ const FIELD_FILTERS: Record<string, Extract<Filter, { field: string }>['op']> = 
   IN: 'in',
 };
 
-const NAN: Value = { doubleValue: 'NaN' };
-const UNARY_FILTERS: Record<string, { op: '==' | '!='; value: Value }> = {
+const NAN: EncodedValue = { doubleValue: 'NaN' };
+const UNARY_FILTERS: Record<string, { op: '==' | '!='; value: EncodedValue }> = {
   IS_NULL: { op: '==', value: NULL },
   IS_NOT_NULL: { op: '!=', value: NULL },
   IS_NAN: { op: '==', value: NAN },
@@ -120,13 +120,13 @@ function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): 
 interface SentTransform {
   fieldPath: string;
   setToServerValue?: string;
-  increment?: Value;
-  appendMissingElements?: { values?: Value[] };
-  removeAllFromArray?: { values?: Value[] };
+  increment?: EncodedValue;
+  appendMissingElements?: { values?: EncodedValue[] };
+  removeAllFromArray?: { values?: EncodedValue[] };
 }
 
 export interface SentWrite {
-  update?: { name: string; fields?: Values };
+  update?: { name: string; fields?: EncodedFields };
   updateMask?: { fieldPaths?: string[] };
   updateTransforms?: SentTransform[];
   delete?: string;
@@ -180,7 +180,7 @@ function transformFrom(sent: SentTransform): Transform {
   throw invalidArgument(`"${sent.fieldPath}" is changed in an unknown way.`);
 }
 
-const CODES: Record<DatabaseErrorCode, [code: number, status: number]> = {
+const ERROR_CODES: Record<DatabaseErrorCode, [code: number, status: number]> = {
   INVALID_ARGUMENT: [3, 400],
   NOT_FOUND: [5, 404],
   ALREADY_EXISTS: [6, 409],
@@ -217,6 +217,6 @@ export function toFailure(error: unknown): Failure {
       : invalidArgument('The request cannot be understood.');
   }
   const { reason, message } = known as DatabaseError;
-  const [code, httpStatus] = CODES[reason];
+  const [code, httpStatus] = ERROR_CODES[reason];
   return { reason, code, httpStatus, message };
 }

@@ -14,7 +14,7 @@ export class Ports {
   private servers: Server[] = [];
 
   /** Opens all ports, each with its request handler. Throws a `StartError` if one of them can't be opened. */
-  async take(host: string, answers: Record<number, RequestHandler>): Promise<void> {
+  async startListening(host: string, answers: Record<number, RequestHandler>): Promise<void> {
     setInterval(endRequestsToFreeMemory, 50).unref();
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
@@ -40,7 +40,7 @@ export class Ports {
   }
 
   /** Begins to handle requests, including those that have already arrived. */
-  open(): void {
+  handleRequests(): void {
     this.opening.resolve();
   }
 
@@ -57,11 +57,11 @@ export class Ports {
     }
   }
 
-  async answered(): Promise<void> {
+  async waitForResponses(): Promise<void> {
     for (const response of this.unanswered) await new Promise((end) => response.on('close', end));
   }
 
-  hangUp(): void {
+  closeConnections(): void {
     for (const server of this.servers) server.closeAllConnections();
   }
 }

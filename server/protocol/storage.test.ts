@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { NewFile } from '../triggers/trigger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
-import { Allowance } from './allowance.ts';
+import { DailyQuota } from './daily-quota.ts';
 import { storageHandler } from './storage.ts';
 import { startTestServer } from './test-server.ts';
 
@@ -37,7 +37,7 @@ it('limits how much each person can upload in a day', async () => {
     new FileRules(RULES, () => undefined),
     host.tokens.identify,
     () => {},
-    new Allowance(6),
+    new DailyQuota(6),
   );
   files = `${await startTestServer(port)}/v0/b/corner-shop.local/o`;
   const token = await tokenOf('meera');
@@ -90,7 +90,9 @@ it('stores a file, reports it, and sends it to anybody who has its token', async
   expect(await download.text()).toBe(content);
   expect(download.headers.get('x-content-type-options')).toBe('nosniff');
   expect((await fetch(`${at('closed/a b.txt')}?alt=media&token=x`)).status).toBe(403);
-  expect(await host.files.address('closed/a b.txt')).toContain(`token=${String(downloadTokens)}`);
+  expect(await host.files.getDownloadUrl('closed/a b.txt')).toContain(
+    `token=${String(downloadTokens)}`,
+  );
 });
 
 it.each([
@@ -116,7 +118,7 @@ it('joins the pieces of a large file, which are kept on disk', async () => {
     });
   const start = await post(`${files}?name=open/big`, 'start', '{"contentType":"text/plain"}');
   const address = start.headers.get('x-goog-upload-url')!;
-  const arriving = () => readdirSync(host.files.arriving);
+  const arriving = () => readdirSync(host.files.uploadFolder);
   await post(address, 'upload', 'abc');
   expect(arriving()).toHaveLength(1);
   expect((await post(address, 'upload', 'abc')).status).toBe(400);

@@ -6,11 +6,11 @@ import type { NewFile } from '../triggers/trigger.ts';
 import { BUCKET, type LocalFiles, type StoredFile, isTokenOf } from '../hosts/local/files.ts';
 import type { FileRules, Requester, Verdict } from '../database/access.ts';
 import { runOnBehalfOf } from '../fair-turns.ts';
-import { Allowance, MAX_FILE_BYTES_PER_DAY } from './allowance.ts';
+import { DailyQuota, MAX_FILE_BYTES_PER_DAY } from './daily-quota.ts';
 import { RequestError, handleCors, readBytes, requesterIdOf, send, tokenFrom } from './http.ts';
 
 /** What a client says about a file that it uploads. */
-interface Description {
+interface FileDescription {
   contentType?: string;
   metadata?: Record<string, string>;
 }
@@ -20,31 +20,32 @@ interface Upload {
   /** Undefined for a guest. */
   uid?: string;
   path: string;
-  description: Description;
+  description: FileDescription;
   size: number;
   begunAt: number;
 }
 
 /** File types that browsers may show directly. Not SVG: a drawing can contain a whole page, such as a fake sign-in form. */
-const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
+const INLINE_TYPES =
+  /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
 
 const LARGEST_FILE = 32 * 1024 * 1024;
 /** The maximum number of unfinished uploads of one user. Beginning more ends the oldest ones of the same user. */
 const MAX_UPLOADS = 20;
-const UPLOAD_AGE = 3_600_000;
+const MAX_UPLOAD_AGE = 3_600_000;
 
 export function storageHandler(
   files: LocalFiles,
   rules: FileRules,
   identify: (token?: string) => Requester,
   uploaded: (file: NewFile) => void,
-  allowance = new Allowance(MAX_FILE_BYTES_PER_DAY),
+  allowance = new DailyQuota(MAX_FILE_BYTES_PER_DAY),
 ) {
   const uploads = new Map<string, Upload>();
 
-  function demand({ allowed, place }: Verdict, who: Requester, what: string): void {
+  function demand({ allowed, reason }: Verdict, who: Requester, what: string): void {
     if (allowed) return;
-    console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (storage.rules, ${place})`);
+    console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (storage.rules, ${reason})`);
     throw new RequestError(403, 'Permission denied.');
   }
 
@@ -70,7 +71,12 @@ export function storageHandler(
     if (allowance.isUsedUp()) throw new RequestError(402, 'Enough for one day.');
     allowance.count(size);
     const along = () => uploaded({ path, contentType });
-    return described(await files.store(path, content, contentType, { along, notes: metadata }));
+    return describeFile(
+      await files.store(path, content, contentType, {
+        beforeCommit: along,
+        customMetadata: metadata,
+      }),
+    );
   }
 
   async function receive(
@@ -148,20 +154,20 @@ export function storageHandler(
 
   async function forget(id: string): Promise<void> {
     uploads.delete(id);
-    await files.drop(id);
+    await files.discardUpload(id);
   }
 
   async function forgetOldUploads(uid?: string): Promise<void> {
     const own = [...uploads.keys()].filter((id) => uploads.get(id)!.uid === uid);
     const tooMany = new Set(own.slice(0, Math.max(0, own.length - MAX_UPLOADS + 1)));
     for (const [id, { begunAt }] of uploads) {
-      if (tooMany.has(id) || Date.now() - begunAt > UPLOAD_AGE) await forget(id);
+      if (tooMany.has(id) || Date.now() - begunAt > MAX_UPLOAD_AGE) await forget(id);
     }
   }
 
   async function download(response: ServerResponse, file: StoredFile): Promise<void> {
     const name = encodeURIComponent(file.path.split('/').at(-1)!);
-    const use = SHOWN.test(file.contentType) ? 'inline' : 'attachment';
+    const use = INLINE_TYPES.test(file.contentType) ? 'inline' : 'attachment';
     await pipeline(
       files.stream(file),
       response.writeHead(200, {
@@ -195,7 +201,7 @@ export function storageHandler(
     if (request.method === 'GET' && file && isTokenOf(file, asked.get('token'))) {
       return asked.get('alt') === 'media'
         ? download(response, file)
-        : send(response, 200, described(file));
+        : send(response, 200, describeFile(file));
     }
     const who = whoAsks(request);
     if (request.method === 'GET') {
@@ -203,7 +209,7 @@ export function storageHandler(
       if (!file) throw new RequestError(404, 'Not Found.');
       return asked.get('alt') === 'media'
         ? download(response, file)
-        : send(response, 200, described(file));
+        : send(response, 200, describeFile(file));
     }
     if (request.method !== 'DELETE') throw new RequestError(405, 'Not allowed.');
     demand(rules.write(who, 'delete', path, file), who, `delete file ${path}`);
@@ -260,7 +266,7 @@ function pathFrom(text: string): string {
   throw new RequestError(400, 'This is not the path of a file.');
 }
 
-const described = ({ path, contentType, size, created, token, notes }: StoredFile) => ({
+const describeFile = ({ path, contentType, size, created, token, customMetadata }: StoredFile) => ({
   name: path,
   bucket: BUCKET,
   generation: String(created),
@@ -270,19 +276,22 @@ const described = ({ path, contentType, size, created, token, notes }: StoredFil
   timeCreated: new Date(created).toISOString(),
   updated: new Date(created).toISOString(),
   downloadTokens: token,
-  metadata: notes,
+  metadata: customMetadata,
 });
 
-function descriptionFrom(bytes: Buffer): Description {
+function descriptionFrom(bytes: Buffer): FileDescription {
   try {
-    return JSON.parse(bytes.toString('utf8') || '{}') as Description;
+    return JSON.parse(bytes.toString('utf8') || '{}') as FileDescription;
   } catch {
     throw new RequestError(400, 'The description of the file is not JSON.');
   }
 }
 
 /** Splits the body of a small upload into the description and the file that follows it. */
-export function splitUpload(body: Buffer, type = ''): { description: Description; bytes: Buffer } {
+export function splitUpload(
+  body: Buffer,
+  type = '',
+): { description: FileDescription; bytes: Buffer } {
   const boundary = /boundary="?([^";]+)/.exec(type)?.[1];
   if (!boundary) return { description: { contentType: type || undefined }, bytes: body };
   const found: { head: string; content: Buffer }[] = [];

@@ -26,11 +26,11 @@ export class WriteConversation implements Conversation {
       return;
     }
     const result = this.guard.commit(this.who, parseWrites(writes));
-    this.channel.send([{ streamToken, ...toSentResult(result) }]);
+    this.channel.send([{ streamToken, ...toCommitJson(result) }]);
   }
 }
 
-export const toSentResult = ({ time, writes }: CommitResult) => ({
+export const toCommitJson = ({ time, writes }: CommitResult) => ({
   writeResults: writes.map(({ updated, transforms }) => ({
     ...(updated !== undefined && { updateTime: formatTimestamp(updated) }),
     ...(transforms.length && { transformResults: transforms }),

@@ -6,9 +6,9 @@ import type { Fields } from '../db.ts';
 import type { Product } from '../records.ts';
 import { ADDRESSES, nameOf, phoneOf } from './people.ts';
 import { productRecords } from './products.ts';
-import { type Calendar, picture, type Records } from './sample.ts';
+import { type Calendar, picture, type RecordsByPath } from './sample.ts';
 
-export function bookingRecords(calendar: Calendar): Records {
+export function bookingRecords(calendar: Calendar): RecordsByPath {
   return {
     ...services(calendar),
     ...booked(calendar),
@@ -17,7 +17,7 @@ export function bookingRecords(calendar: Calendar): Records {
   };
 }
 
-function services(calendar: Calendar): Records {
+function services(calendar: Calendar): RecordsByPath {
   const service = {
     imageMandatory: false,
     regionId: ['centre', 'south'],
@@ -37,7 +37,7 @@ function services(calendar: Calendar): Records {
       name: 'Knife sharpening',
       description: 'We fetch your knives and scissors, and bring them back sharp on the next day.',
       banner: picture('services/knife-sharpening/banner/1.png', 'service-knives'),
-      createdAt: calendar.day(-40),
+      createdAt: calendar.dateInDays(-40),
     },
     'services/garden-help': {
       ...service,
@@ -51,14 +51,14 @@ function services(calendar: Calendar): Records {
         days: ['Monday', 'Wednesday', 'Friday'],
         timeSchedules: [morning, { start: '02:00 PM', end: '06:00 PM' }],
       },
-      createdAt: calendar.day(-39),
+      createdAt: calendar.dateInDays(-39),
     },
     'serviceRequests/knives': {
       ...request,
       serviceId: 'knife-sharpening',
       serviceName: 'Knife sharpening',
       response: 'Four kitchen knives and a pair of scissors.',
-      responseAt: calendar.day(-1),
+      responseAt: calendar.dateInDays(-1),
       status: 'Pending',
       attachments: [picture('serviceRequests/knives/images/1.png', 'service-knives')],
       schedule: { date: null, time: null },
@@ -68,18 +68,18 @@ function services(calendar: Calendar): Records {
       serviceId: 'garden-help',
       serviceName: 'Garden help',
       response: 'The hedge behind the house, about ten metres.',
-      responseAt: calendar.day(-18),
+      responseAt: calendar.dateInDays(-18),
       status: 'Completed',
-      schedule: { date: calendar.day(-16), time: morning },
+      schedule: { date: calendar.dateInDays(-16), time: morning },
     },
   };
 }
 
 /** Returns a booking for each status, the oldest first, and two appointments. */
-function booked(calendar: Calendar): Records {
+function booked(calendar: Calendar): RecordsByPath {
   const all = productRecords(calendar);
   const schedule = (days: number, start: string, end: string) => {
-    const date = calendar.day(days);
+    const date = calendar.dateInDays(days);
     return {
       active: true,
       date: isoDay(date, calendar.zone).split('-').reverse().join('-'),
@@ -114,7 +114,7 @@ function booked(calendar: Calendar): Records {
     status,
     payment: { required: false },
     additionalInfo: null,
-    createdAt: calendar.day(-created),
+    createdAt: calendar.dateInDays(-created),
   });
   const cleaning = (status: string, when: Fields, created: number, rooms: string): Fields => {
     const additionalInfo = {
@@ -126,7 +126,7 @@ function booked(calendar: Calendar): Records {
       user: {
         id: 'meera',
         name: nameOf('meera'),
-        address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
+        address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) },
       },
       payment: { completed: false, mode: 'cash', status: 'pending', details: { amount: 1800 } },
       additionalInfo,
@@ -140,7 +140,7 @@ function booked(calendar: Calendar): Records {
       vendor: { id: '' },
       user: { id: customer, name: nameOf(customer) },
       status,
-      createdAt: calendar.day(-2),
+      createdAt: calendar.dateInDays(-2),
     };
   };
   return {
@@ -157,10 +157,10 @@ function booked(calendar: Calendar): Records {
   };
 }
 
-function subscriptions(calendar: Calendar): Records {
+function subscriptions(calendar: Calendar): RecordsByPath {
   const all = productRecords(calendar);
-  const clock = { now: () => calendar.now, zone: calendar.zone };
-  const address = { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) };
+  const clock = { now: () => calendar.now, timeZone: calendar.zone };
+  const address = { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) };
   const subscription = (productId: string, price: number, terms: Fields & { count: number }) => {
     const { prodName: name, coverPic: img } = all[productId] as unknown as Product;
     const { count: quantity } = terms;
@@ -184,15 +184,15 @@ function subscriptions(calendar: Calendar): Records {
     'subscriptions/bread': {
       ...subscription('white-bread', 41.4, { type: 'weekly', count: 8, ...days }),
       active: false,
-      createdAt: calendar.day(-2),
+      createdAt: calendar.dateInDays(-2),
     },
   };
 }
 
-function parcels(calendar: Calendar): Records {
+function parcels(calendar: Calendar): RecordsByPath {
   const town = { city: 'New Delhi', state: 'Delhi' };
   const parcel = (status: string, days: number, cost: number, packageDetails: string): Fields => {
-    const date = calendar.day(days);
+    const date = calendar.dateInDays(days);
     const [name, month, day, year] = timeSlotDayId(date, calendar.zone).split(' ');
     return {
       delivery: { cost },

@@ -1,8 +1,14 @@
 import type { Fields } from '../db.ts';
 import { productRecords, shirtOptions } from './products.ts';
-import { type Calendar, IN_ALL_REGIONS, picture, REGION_IDS, type Records } from './sample.ts';
+import {
+  type Calendar,
+  IN_ALL_REGIONS,
+  picture,
+  REGION_IDS,
+  type RecordsByPath,
+} from './sample.ts';
 
-export function catalogueRecords(calendar: Calendar): Records {
+export function catalogueRecords(calendar: Calendar): RecordsByPath {
   return {
     ...regions(calendar),
     ...categories(calendar),
@@ -15,14 +21,14 @@ export function catalogueRecords(calendar: Calendar): Records {
   };
 }
 
-const inFolder = (folder: string, records: Record<string, Fields>): Records =>
+const inFolder = (folder: string, records: Record<string, Fields>): RecordsByPath =>
   Object.fromEntries(Object.entries(records).map(([id, fields]) => [`${folder}/${id}`, fields]));
 
 /** Returns a date that decides a record's position in lists: each is an hour older than the one before it. */
-const place = (calendar: Calendar, position: number) =>
-  new Date(calendar.day(-90).getTime() - position * 3_600_000);
+const dateForPosition = (calendar: Calendar, position: number) =>
+  new Date(calendar.dateInDays(-90).getTime() - position * 3_600_000);
 
-function regions(calendar: Calendar): Records {
+function regions(calendar: Calendar): RecordsByPath {
   return {
     'features/multiRegion': { active: false, regionType: 'pincodes' },
     'features/multiRegion/regions/centre': {
@@ -31,7 +37,7 @@ function regions(calendar: Calendar): Records {
       pincodes: [110001, 110002],
       position: { lat: 28.6315, lng: 77.2167 },
       radiusKm: 8,
-      createdAt: place(calendar, 0),
+      createdAt: dateForPosition(calendar, 0),
     },
     'features/multiRegion/regions/south': {
       name: 'South',
@@ -39,12 +45,12 @@ function regions(calendar: Calendar): Records {
       pincodes: [110017, 110048],
       position: { lat: 28.5355, lng: 77.2167 },
       radiusKm: 10,
-      createdAt: place(calendar, 1),
+      createdAt: dateForPosition(calendar, 1),
     },
   };
 }
 
-function categories(calendar: Calendar): Records {
+function categories(calendar: Calendar): RecordsByPath {
   const category = (
     position: number,
     id: string,
@@ -52,13 +58,13 @@ function categories(calendar: Calendar): Records {
     art: string,
     description: string,
     more: Fields = {},
-  ): Records => ({
+  ): RecordsByPath => ({
     [`categories/${id}`]: {
       name,
       status: true,
       regionId: REGION_IDS,
       description,
-      sortedAt: place(calendar, position),
+      sortedAt: dateForPosition(calendar, position),
       image: picture(`categories/${id}/image/${id}.png`, art),
       isSubcategories: false,
       ...more,
@@ -70,12 +76,12 @@ function categories(calendar: Calendar): Records {
     id: string,
     name: string,
     art: string,
-  ): Records => ({
+  ): RecordsByPath => ({
     [`categories/${parent}/subcategories/${id}`]: {
       name,
       status: true,
       description: '',
-      sortedAt: place(calendar, position),
+      sortedAt: dateForPosition(calendar, position),
       image: picture(`subcategories/${parent}/image/${id}/${id}.png`, art),
     },
   });
@@ -110,14 +116,19 @@ function categories(calendar: Calendar): Records {
   };
 }
 
-function brands(calendar: Calendar): Records {
-  const brand = (position: number, id: string, name: string, description: string): Records => ({
+function brands(calendar: Calendar): RecordsByPath {
+  const brand = (
+    position: number,
+    id: string,
+    name: string,
+    description: string,
+  ): RecordsByPath => ({
     [`brands/${id}`]: {
       name,
       status: true,
       regionId: REGION_IDS,
       description,
-      sortedAt: place(calendar, position),
+      sortedAt: dateForPosition(calendar, position),
       image: picture(`brands/${id}/image/${id}.png`, `brand-${id}`),
       banner: {},
     },
@@ -130,7 +141,7 @@ function brands(calendar: Calendar): Records {
   };
 }
 
-function vendors(calendar: Calendar): Records {
+function vendors(calendar: Calendar): RecordsByPath {
   return {
     'features/multiVendor': {
       active: true,
@@ -146,7 +157,7 @@ function vendors(calendar: Calendar): Records {
       phone: '+919000000005',
       email: 'vikram@example.com',
       details: 'Jams, honey and pickles, made by hand.',
-      createdAt: place(calendar, 0),
+      createdAt: dateForPosition(calendar, 0),
       image: picture('vendors/vikram/image/vikram.png', 'product-jam'),
       regionId: 'centre',
       vendorAddress: { address: '4 Mill Lane', city: 'New Delhi', lat: 28.6448, lng: 77.2167 },
@@ -164,7 +175,7 @@ function vendors(calendar: Calendar): Records {
       phone: '+919000000015',
       email: 'farm@example.com',
       details: 'Goats, and what one makes of their milk.',
-      createdAt: place(calendar, 1),
+      createdAt: dateForPosition(calendar, 1),
       image: picture('vendors/hill-farm/image/hill-farm.png', 'product-cheese'),
       regionId: 'south',
       sections: [
@@ -181,7 +192,7 @@ function vendors(calendar: Calendar): Records {
 }
 
 /** Returns filters, add-ons, variant templates and the sections of a product's own page. */
-function filterAndTemplateRecords(): Records {
+function filterAndTemplateRecords(): RecordsByPath {
   return {
     'features/filters': { active: true },
     'features/filters/list/diet': {
@@ -244,19 +255,19 @@ function filterAndTemplateRecords(): Records {
 }
 
 /** Returns the product ratings. The last one isn't approved, because its writer hasn't bought the product. */
-function ratings(calendar: Calendar): Records {
+function ratings(calendar: Calendar): RecordsByPath {
   const rating = (
     product: string,
     uid: string,
     stars: number,
     review: string,
     days: number,
-  ): Records => ({
+  ): RecordsByPath => ({
     [`products/${product}/ratings/${uid}`]: {
       rating: stars,
       review,
       photos: [],
-      createdAt: calendar.day(-days),
+      createdAt: calendar.dateInDays(-days),
       status: 'approved',
     },
   });
@@ -271,7 +282,7 @@ function ratings(calendar: Calendar): Records {
       rating: 4,
       review: 'Best when you warm them up.',
       photos: [],
-      createdAt: calendar.day(-1),
+      createdAt: calendar.dateInDays(-1),
     },
   };
 }

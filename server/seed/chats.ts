@@ -1,14 +1,14 @@
 // Chats, messages to all customers, feedback and help.
 import { nameOf, phoneOf } from './people.ts';
-import { numberOf, orderRecords } from './orders.ts';
-import { type Calendar, picture, type Records } from './sample.ts';
+import { orderNumberOf, orderRecords } from './orders.ts';
+import { type Calendar, picture, type RecordsByPath } from './sample.ts';
 
-export function chatRecords(calendar: Calendar): Records {
+export function chatRecords(calendar: Calendar): RecordsByPath {
   const today = new Date(calendar.now.getTime() - 30 * 60_000);
   const earlier = new Date(calendar.now.getTime() - 35 * 60_000);
   return {
-    ...notices(calendar),
-    ...meera(calendar),
+    ...orderMessageRecords(calendar),
+    ...meerasChatRecords(calendar),
     'chats/rahul': {
       name: nameOf('rahul'),
       userPhoneNo: phoneOf('rahul'),
@@ -20,21 +20,25 @@ export function chatRecords(calendar: Calendar): Records {
       lastMessage: 'Twenty boxes would be enough.',
       lastMessageAt: today,
     },
-    'chats/rahul/messages/1': said('admin', 'The new rice is here.', calendar.day(-5)),
+    'chats/rahul/messages/1': createSampleMessage(
+      'admin',
+      'The new rice is here.',
+      calendar.dateInDays(-5),
+    ),
     'chats/rahul/messages/2': {
-      ...said('user', 'Can you get me mangoes for Friday?', earlier),
+      ...createSampleMessage('user', 'Can you get me mangoes for Friday?', earlier),
       isRead: false,
     },
     'chats/rahul/messages/3': {
-      ...said('user', 'Twenty boxes would be enough.', today),
+      ...createSampleMessage('user', 'Twenty boxes would be enough.', today),
       isRead: false,
     },
-    ...olderOrder(calendar),
+    ...legacyOrderRecords(calendar),
     'broadcast/holiday': {
       type: 'broadcast',
       title: 'Open on the holiday',
       message: 'We are open on the holiday too, from 9 am to 2 pm.',
-      createdAt: calendar.day(-1),
+      createdAt: calendar.dateInDays(-1),
       images: [],
       isRead: false,
       author: 'admin',
@@ -47,7 +51,7 @@ export function chatRecords(calendar: Calendar): Records {
   };
 }
 
-const said = (author: 'user' | 'admin', message: string, createdAt: Date) => ({
+const createSampleMessage = (author: 'user' | 'admin', message: string, createdAt: Date) => ({
   type: 'txt',
   author,
   message,
@@ -57,8 +61,8 @@ const said = (author: 'user' | 'admin', message: string, createdAt: Date) => ({
 });
 
 /** Returns the messages that the store, the agent and the customers posted about their orders. */
-function notices(calendar: Calendar): Records {
-  const records: Records = {};
+function orderMessageRecords(calendar: Calendar): RecordsByPath {
+  const records: RecordsByPath = {};
   for (const [path, order] of Object.entries(orderRecords(calendar))) {
     const [collection, id = '', below] = path.split('/');
     if (collection !== 'orders' || below || order['orderType'] === 'quotation') continue;
@@ -66,24 +70,34 @@ function notices(calendar: Calendar): Records {
     const customer = order['userId'] as string;
     for (const [status, { time }] of Object.entries(timeline)) {
       const message = status === 'Pending' ? `order-${id}` : `order-${id}-${status}`;
-      records[`chats/${customer}/messages/${message}`] = notice(calendar, id, status, time);
+      records[`chats/${customer}/messages/${message}`] = createOrderMessage(
+        calendar,
+        id,
+        status,
+        time,
+      );
     }
   }
   return records;
 }
 
-const notice = (calendar: Calendar, order: string, status: string, createdAt: Date) => ({
+const createOrderMessage = (
+  calendar: Calendar,
+  order: string,
+  status: string,
+  createdAt: Date,
+) => ({
   type: 'order',
   author: ['Pending', 'Cancelled', 'PaymentMsg'].includes(status) ? 'user' : 'admin',
   status,
-  orderId: numberOf(calendar, order),
+  orderId: orderNumberOf(calendar, order),
   createdAt,
   isRead: true,
   published: true,
 });
 
 /** Returns Meera's chat, with a message of every kind. */
-function meera(calendar: Calendar): Records {
+function meerasChatRecords(calendar: Calendar): RecordsByPath {
   const message = 'chats/meera/messages';
   const hours = (count: number) => new Date(calendar.now.getTime() - count * 3_600_000);
   return {
@@ -98,14 +112,18 @@ function meera(calendar: Calendar): Records {
       lastMessage: 'Yes, we keep one for you.',
       lastMessageAt: hours(1),
     },
-    [`${message}/hello`]: said(
+    [`${message}/hello`]: createSampleMessage(
       'user',
       'Hello! Do you have the oak lamp in the shop?',
-      calendar.day(-33),
+      calendar.dateInDays(-33),
     ),
-    [`${message}/answer`]: said('admin', 'We do, on the first floor.', calendar.day(-33, 13)),
+    [`${message}/answer`]: createSampleMessage(
+      'admin',
+      'We do, on the first floor.',
+      calendar.dateInDays(-33, 13),
+    ),
     [`${message}/lamp`]: {
-      ...said('admin', '', calendar.day(-33, 14)),
+      ...createSampleMessage('admin', '', calendar.dateInDays(-33, 14)),
       type: 'image',
       message: null,
       images: [
@@ -117,37 +135,59 @@ function meera(calendar: Calendar): Records {
       thumb: [],
     },
     [`${message}/paid`]: {
-      ...notice(calendar, 'rated', 'PaymentMsg', calendar.day(-30, 13)),
+      ...createOrderMessage(calendar, 'rated', 'PaymentMsg', calendar.dateInDays(-30, 13)),
       paymentMode: 'razorpay',
     },
-    [`${message}/returned`]: notice(calendar, 'returned', 'Returned', calendar.day(-36, 0)),
+    [`${message}/returned`]: createOrderMessage(
+      calendar,
+      'returned',
+      'Returned',
+      calendar.dateInDays(-36, 0),
+    ),
     [`${message}/review`]: {
-      ...said('admin', 'How did you like your order?', calendar.day(-7)),
+      ...createSampleMessage('admin', 'How did you like your order?', calendar.dateInDays(-7)),
       btns: [
         { txt: 'Rate the order', task: 'orderReview' },
         { txt: 'View the order', task: 'orderView' },
       ],
       orderDocId: 'delivered',
-      orderId: numberOf(calendar, 'delivered'),
+      orderId: orderNumberOf(calendar, 'delivered'),
     },
     [`${message}/back-in-stock`]: {
-      ...said('admin', 'Mangoes is back in stock.', calendar.day(-4)),
+      ...createSampleMessage('admin', 'Mangoes is back in stock.', calendar.dateInDays(-4)),
       btns: [{ txt: 'View product', task: 'productView' }],
       productId: 'mangoes',
     },
     [`${message}/started`]: {
-      ...notice(calendar, 'dispatched', 'deliveryStarted', calendar.day(-1, 12.1)),
+      ...createOrderMessage(
+        calendar,
+        'dispatched',
+        'deliveryStarted',
+        calendar.dateInDays(-1, 12.1),
+      ),
       agentId: 'dev',
       deliveryLatLng: { lat: 28.6289, lng: 77.2195 },
     },
-    [`${message}/please-pay`]: notice(calendar, 'scheduled', 'PaymentRequest', hours(2.5)),
-    [`${message}/question`]: said('user', 'Can you keep a lamp for my sister?', hours(1.5)),
-    [`${message}/kept`]: { ...said('admin', 'Yes, we keep one for you.', hours(1)), isRead: null },
+    [`${message}/please-pay`]: createOrderMessage(
+      calendar,
+      'scheduled',
+      'PaymentRequest',
+      hours(2.5),
+    ),
+    [`${message}/question`]: createSampleMessage(
+      'user',
+      'Can you keep a lamp for my sister?',
+      hours(1.5),
+    ),
+    [`${message}/kept`]: {
+      ...createSampleMessage('admin', 'Yes, we keep one for you.', hours(1)),
+      isRead: null,
+    },
   };
 }
 
 /** Returns Rahul's legacy order, which has no number. */
-function olderOrder(calendar: Calendar): Records {
+function legacyOrderRecords(calendar: Calendar): RecordsByPath {
   const products = [
     { productId: 'mangoes', name: 'Mangoes', quantity: 12 },
     { productId: 'assam-tea', name: 'Assam tea', quantity: 2 },
@@ -159,7 +199,7 @@ function olderOrder(calendar: Calendar): Records {
       author: 'user',
       status: 'Pending',
       orderId: 'first',
-      createdAt: calendar.day(-20),
+      createdAt: calendar.dateInDays(-20),
       isRead: true,
       published: true,
       products,
@@ -167,7 +207,7 @@ function olderOrder(calendar: Calendar): Records {
   };
 }
 
-function feedbackAndHelp(calendar: Calendar): Records {
+function feedbackAndHelp(calendar: Calendar): RecordsByPath {
   return {
     'feedbacks/bags': {
       description: 'Please use paper bags. The last one came in plastic.',
@@ -175,7 +215,7 @@ function feedbackAndHelp(calendar: Calendar): Records {
       userName: nameOf('meera'),
       userPhone: phoneOf('meera'),
       userId: 'meera',
-      createdAt: calendar.day(-6),
+      createdAt: calendar.dateInDays(-6),
     },
     'feedbacks/thanks': {
       description: 'The new app is quick. Well done!',
@@ -183,7 +223,7 @@ function feedbackAndHelp(calendar: Calendar): Records {
       userName: nameOf('rahul'),
       userPhone: phoneOf('rahul'),
       userId: 'rahul',
-      createdAt: calendar.day(-2),
+      createdAt: calendar.dateInDays(-2),
     },
     'help/orders': { order: 1, title: 'Confirm and dispatch an order', videoId: 'aqz-KE-bpKQ' },
     'help/products': { order: 2, title: 'Add a product', videoId: 'aqz-KE-bpKQ' },

@@ -1,14 +1,14 @@
 import { productEntry } from './products.ts';
-import type { Calendar, Records } from './sample.ts';
+import type { Calendar, RecordsByPath } from './sample.ts';
 
-export function couponRecords(calendar: Calendar): Records {
+export function couponRecords(calendar: Calendar): RecordsByPath {
   const coupon = {
     qty: 500,
     perUser: 1,
     minOrderAmount: 100,
     type: 'percentage',
     maxDiscount: 0,
-    validUpto: calendar.day(60).toISOString(),
+    validUpto: calendar.dateInDays(60).toISOString(),
     usage: 0,
     notApplicableProducts: [],
     applicableStatus: 'all',
@@ -21,7 +21,7 @@ export function couponRecords(calendar: Calendar): Records {
       amount: 10,
       maxDiscount: 50,
       description: '10% off your first order, up to 50',
-      createdAt: calendar.day(-60),
+      createdAt: calendar.dateInDays(-60),
     },
     'features/coupons/codes/flat75': {
       ...coupon,
@@ -32,7 +32,7 @@ export function couponRecords(calendar: Calendar): Records {
       perUser: 3,
       codAvailable: false,
       description: '75 off from 500, when you pay online',
-      createdAt: calendar.day(-30),
+      createdAt: calendar.dateInDays(-30),
     },
     'features/coupons/codes/tea20': {
       ...coupon,
@@ -43,16 +43,16 @@ export function couponRecords(calendar: Calendar): Records {
       notApplicableProducts: [productEntry('assam-tea', calendar)],
       applicableStatus: 'selected',
       description: '20% off tea',
-      createdAt: calendar.day(-10),
+      createdAt: calendar.dateInDays(-10),
     },
     'features/coupons/codes/summer': {
       ...coupon,
       name: 'SUMMER',
       amount: 15,
       maxDiscount: 80,
-      validUpto: calendar.day(-20).toISOString(),
+      validUpto: calendar.dateInDays(-20).toISOString(),
       description: '15% off in summer',
-      createdAt: calendar.day(-120),
+      createdAt: calendar.dateInDays(-120),
     },
   };
 }

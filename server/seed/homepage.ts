@@ -3,16 +3,16 @@ import type { Fields } from '../db.ts';
 import { productRecords } from './products.ts';
 import {
   type Calendar,
-  Drawing,
   IN_ALL_REGIONS,
   picture,
-  type Records,
-  widePicture,
+  type RecordsByPath,
+  SampleFileUrl,
+  widgetPicture,
 } from './sample.ts';
 
 const VIDEO = 'aqz-KE-bpKQ';
 
-export function homepageRecords(calendar: Calendar): Records {
+export function homepageRecords(calendar: Calendar): RecordsByPath {
   return {
     'pages/homepage': {
       name: 'Corner Shop',
@@ -58,7 +58,7 @@ const SECTIONS = [
 
 const link = (type: string, id = '', name = '', more: Fields = {}) => ({ type, id, name, ...more });
 
-const TO = {
+const LINKS = {
   vegetables: link('category', 'fruit-vegetables', 'Fruit and vegetables', {
     isSubcategories: true,
   }),
@@ -69,26 +69,26 @@ const TO = {
   friends: link('refer_and_earn'),
 };
 
-function widgets(calendar: Calendar): Records {
+function widgets(calendar: Calendar): RecordsByPath {
   const all = productRecords(calendar);
-  const chosen = (widget: string, ids: string[]): Records => ({
+  const chosen = (widget: string, ids: string[]): RecordsByPath => ({
     [`widgets/${widget}`]: {},
     ...Object.fromEntries(
       ids.map((id, position) => [
         `widgets/${widget}/products/${id}`,
-        { data: all[id], sortedAt: calendar.day(-position) },
+        { data: all[id], sortedAt: calendar.dateInDays(-position) },
       ]),
     ),
   });
-  const slides = (widget: string, entries: [art: string, target: Fields][]): Records => ({
+  const slides = (widget: string, entries: [art: string, target: Fields][]): RecordsByPath => ({
     [`widgets/${widget}`]: {},
     ...Object.fromEntries(
       entries.map(([art, target], position) => [
         `widgets/${widget}/slides/${position + 1}`,
         {
           active: true,
-          createdAt: calendar.day(-position),
-          image: widePicture(`widgets/${widget}/slides/${position + 1}.png`, art),
+          createdAt: calendar.dateInDays(-position),
+          image: widgetPicture(`widgets/${widget}/slides/${position + 1}.png`, art),
           link: target,
         },
       ]),
@@ -96,12 +96,12 @@ function widgets(calendar: Calendar): Records {
   });
   return {
     ...slides('home-slides', [
-      ['banner-fresh', TO.vegetables],
-      ['banner-household', TO.home],
+      ['banner-fresh', LINKS.vegetables],
+      ['banner-household', LINKS.home],
     ]),
     ...slides('home-pictures', [
-      ['product-mangoes', TO.mangoes],
-      ['product-lamp-lit', TO.gifts],
+      ['product-mangoes', LINKS.mangoes],
+      ['product-lamp-lit', LINKS.gifts],
     ]),
     ...chosen('home-favourites', ['mangoes', 'tomatoes', 'assam-tea', 'croissants', 'table-lamp']),
     ...chosen('home-breakfast', ['milk', 'white-bread', 'strawberry-jam']),
@@ -122,11 +122,11 @@ function widgets(calendar: Calendar): Records {
     'widgets/home-services': { serviceList: ['knife-sharpening', 'garden-help'] },
     'widgets/home-vendors': { vendorsList: ['vikram', 'hill-farm'] },
     'widgets/home-kitchen': {
-      coverImage: widePicture('widgets/home-kitchen/cover.png', 'product-pizza'),
+      coverImage: widgetPicture('widgets/home-kitchen/cover.png', 'product-pizza'),
       description: '<p>Pizza and rolls, hot at your door in 40 minutes.</p>',
     },
     'widgets/home-video': {
-      coverImage: widePicture('widgets/home-video/cover.png', 'banner-fresh'),
+      coverImage: widgetPicture('widgets/home-video/cover.png', 'banner-fresh'),
       description: '<p>One morning at the market, in two minutes.</p>',
       videoID: VIDEO,
     },
@@ -142,10 +142,10 @@ function widgets(calendar: Calendar): Records {
         '<p>Forty goats, two people and a small dairy. What we make on Monday is with you on Tuesday.</p>',
     },
     'widgets/home-document': {
-      coverImage: widePicture('widgets/home-document/cover.png', 'product-breakfast-box'),
+      coverImage: widgetPicture('widgets/home-document/cover.png', 'product-breakfast-box'),
       description: 'All baskets and their prices.',
       btnTxt: 'Open the list',
-      pdfUrl: new Drawing('widgets/home-document/price-list.pdf', 'price-list.pdf'),
+      pdfUrl: new SampleFileUrl('widgets/home-document/price-list.pdf', 'price-list.pdf'),
     },
     'widgets/cushion-form': {
       formTitle: 'A cover of your own',
@@ -174,14 +174,14 @@ function widgets(calendar: Calendar): Records {
   };
 }
 
-function promotions(calendar: Calendar): Records {
+function promotions(calendar: Calendar): RecordsByPath {
   const all = productRecords(calendar);
-  const slide = (art: string, index: number, target: Fields): Records => ({
+  const slide = (art: string, index: number, target: Fields): RecordsByPath => ({
     [`features/banners/images/image${index}`]: {
       active: true,
       org: picture(`banners/images/image${index}/image${index}.png`, art).url,
       link: target,
-      uploadedAt: calendar.day(-7),
+      uploadedAt: calendar.dateInDays(-7),
     },
   });
   const offer = (
@@ -191,25 +191,25 @@ function promotions(calendar: Calendar): Records {
     description: string,
     art: string,
     target: Fields,
-  ): Records => ({
+  ): RecordsByPath => ({
     [`offers/${id}`]: {
       name,
       description,
       images: [picture(`offers/${id}/images/${id}.png`, art)],
-      sortedAt: calendar.day(-position),
+      sortedAt: calendar.dateInDays(-position),
       link: { link: target },
     },
   });
   return {
     'features/banners': { isActive: true },
-    ...slide('banner-household', 1, TO.lamp),
-    ...slide('banner-fresh', 2, TO.vegetables),
-    ...slide('product-flowers', 3, TO.friends),
+    ...slide('banner-household', 1, LINKS.lamp),
+    ...slide('banner-fresh', 2, LINKS.vegetables),
+    ...slide('product-flowers', 3, LINKS.friends),
     'features/bestsellers': { isActive: true },
     ...Object.fromEntries(
       ['mangoes', 'bananas', 'basmati-rice', 'assam-tea', 'table-lamp'].map((id, position) => [
         `features/bestsellers/products/${id}`,
-        { data: all[id], sortedAt: calendar.day(-position) },
+        { data: all[id], sortedAt: calendar.dateInDays(-position) },
       ]),
     ),
     ...offer(
@@ -226,7 +226,7 @@ function promotions(calendar: Calendar): Records {
       'Clean home',
       '<p>Everything for the house, up to 20% off.</p>',
       'banner-household',
-      TO.home,
+      LINKS.home,
     ),
     ...offer(
       'bring-a-friend',
@@ -234,12 +234,12 @@ function promotions(calendar: Calendar): Records {
       'Bring a friend',
       '<p>50 for your friend, 30 for you.</p>',
       'product-flowers',
-      TO.friends,
+      LINKS.friends,
     ),
     'features/promoPopup': {
       active: true,
       banner: picture('promo/popup-1.png', 'greeting'),
-      link: TO.mangoes,
+      link: LINKS.mangoes,
     },
     'features/promoVideo': {
       active: true,

@@ -1,4 +1,4 @@
-import type { Calendar, Records } from './sample.ts';
+import type { Calendar, RecordsByPath } from './sample.ts';
 
 const LANGUAGES = {
   en: ['English', 'English'],
@@ -32,7 +32,7 @@ const LANGUAGES = {
 };
 
 /** All languages of the app. */
-export const languageRecords = (calendar: Calendar): Records =>
+export const languageRecords = (calendar: Calendar): RecordsByPath =>
   Object.fromEntries(
     Object.entries(LANGUAGES).map(([code, [langName, englishName]], position) => [
       `languages/${code}`,

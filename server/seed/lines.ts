@@ -6,7 +6,7 @@ import type { Fields } from '../db.ts';
 import { productRecords } from './products.ts';
 import type { Calendar } from './sample.ts';
 
-export interface Line extends Fields {
+export interface SampleLine extends Fields {
   productId: string;
   name: string;
   quantity: number;
@@ -18,7 +18,12 @@ export interface Line extends Fields {
 }
 
 /** Creates a line. If the product has variants, `label` chooses one. */
-export function line(calendar: Calendar, id: string, quantity: number, label?: string): Line {
+export function createSampleLine(
+  calendar: Calendar,
+  id: string,
+  quantity: number,
+  label?: string,
+): SampleLine {
   const product = productRecords(calendar)[id] as unknown as ProductRecord & { prodDesc: string };
   const unit = product && unitPrice(product, quantity, label);
   if (!unit) throw new Error(`The sample store has no "${id}" ${label ?? ''}.`);

@@ -1,8 +1,8 @@
 // The people who can sign in to the sample store, with their addresses, carts and wallets.
 import { searchTextsOf } from '../../common/search-texts.ts';
 import type { Fields } from '../db.ts';
-import { line } from './lines.ts';
-import type { Calendar, Records } from './sample.ts';
+import { createSampleLine } from './lines.ts';
+import type { Calendar, RecordsByPath } from './sample.ts';
 import { MEMBER_BENEFITS, MEMBER_PLANS } from './settings.ts';
 
 const PEOPLE = {
@@ -22,13 +22,13 @@ export const phoneOf = (uid: Customer): string => PEOPLE[uid][1];
 
 export const ACCOUNTS = Object.entries(PEOPLE).map(([uid, [, phoneNo]]) => ({ uid, phoneNo }));
 
-export function peopleRecords(calendar: Calendar): Records {
+export function peopleRecords(calendar: Calendar): RecordsByPath {
   const more: Partial<Record<keyof typeof PEOPLE, Fields>> = {
     dev: { latitude: 28.6395, longitude: 77.2205 },
     divya: { latitude: 28.683, longitude: 77.235 },
     meera: {
       email: 'meera@example.com',
-      defaultAddress: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
+      defaultAddress: { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) },
       wallet: {
         balance: total(MEERAS_MONEY),
         cashback: total(MEERAS_CASHBACK),
@@ -40,13 +40,13 @@ export function peopleRecords(calendar: Calendar): Records {
       subRole: 'retailer',
       customerGstNo: '07BBBBB1111B1Z2',
       showPrices: true,
-      defaultAddress: { ...ADDRESSES.stall, id: 'stall', createdAt: calendar.day(-40) },
+      defaultAddress: { ...ADDRESSES.stall, id: 'stall', createdAt: calendar.dateInDays(-40) },
       membership: {
         isMember: true,
         planConfig: MEMBER_BENEFITS,
         plan: MEMBER_PLANS[1],
-        startsAt: calendar.day(-30),
-        endsAt: calendar.day(335),
+        startsAt: calendar.dateInDays(-30),
+        endsAt: calendar.dateInDays(335),
       },
     },
     sara: { active: false },
@@ -61,8 +61,8 @@ export function peopleRecords(calendar: Calendar): Records {
           searchTexts: searchTextsOf({ name, phoneNo }),
           email: '',
           phoneNo,
-          createdAt: calendar.day(-60),
-          lastAccessAt: new Date(calendar.day(0, 0).getTime() - position * 3_600_000),
+          createdAt: calendar.dateInDays(-60),
+          lastAccessAt: new Date(calendar.dateInDays(0, 0).getTime() - position * 3_600_000),
           active: true,
           dP: 'assets/img/user-pic.gif',
           role,
@@ -82,7 +82,7 @@ export function peopleRecords(calendar: Calendar): Records {
     ...Object.fromEntries(
       Object.keys(PEOPLE).map((uid) => [
         `users/${uid}/walletTransactions/welcome`,
-        credit(25, 'Welcome', calendar.day(-60)),
+        credit(25, 'Welcome', calendar.dateInDays(-60)),
       ]),
     ),
     'features/managers/managersList/manoj': {
@@ -136,19 +136,19 @@ export const ADDRESSES = {
   },
 };
 
-type Movement = [key: string, amount: number, message: string, daysAgo: number];
+type WalletMovement = [key: string, amount: number, message: string, daysAgo: number];
 
 /** Meera's wallet movements. They fit the sample orders, and the two parcels that were picked up. */
-const MEERAS_MONEY: Movement[] = [
+const MEERAS_MONEY: WalletMovement[] = [
   ['welcome', 25, 'Welcome', 60],
   ['first-top-up', 300, 'Money added', 45],
   ['return-returned', 460, 'Refund of order 1001', 36],
   ['parcel-delivered', -126.34, 'Parcel', 10],
   ['parcel-picked', -158.66, 'Parcel', 1],
 ];
-const MEERAS_CASHBACK: Movement[] = [['birthday', 50, 'Added by Corner Shop', 28]];
+const MEERAS_CASHBACK: WalletMovement[] = [['birthday', 50, 'Added by Corner Shop', 28]];
 
-const total = (movements: Movement[]) =>
+const total = (movements: WalletMovement[]) =>
   Math.round(movements.reduce((sum, [, amount]) => sum + amount, 0) * 100) / 100;
 
 const credit = (amount: number, message: string, createdAt: Date) => ({
@@ -159,29 +159,29 @@ const credit = (amount: number, message: string, createdAt: Date) => ({
 });
 
 /** Returns the customers' addresses, carts, wishlists, wallets and requests. */
-function customerRecords(calendar: Calendar): Records {
+function customerRecords(calendar: Calendar): RecordsByPath {
   return {
-    'users/meera/addresses/home': { ...ADDRESSES.home, createdAt: calendar.day(-50) },
-    'users/meera/addresses/parents': { ...ADDRESSES.parents, createdAt: calendar.day(-49) },
-    'users/rahul/addresses/stall': { ...ADDRESSES.stall, createdAt: calendar.day(-40) },
-    'users/meera/cart/tomatoes': line(calendar, 'tomatoes', 2, '1 kg'),
-    'users/meera/cart/croissants': line(calendar, 'croissants', 1),
+    'users/meera/addresses/home': { ...ADDRESSES.home, createdAt: calendar.dateInDays(-50) },
+    'users/meera/addresses/parents': { ...ADDRESSES.parents, createdAt: calendar.dateInDays(-49) },
+    'users/rahul/addresses/stall': { ...ADDRESSES.stall, createdAt: calendar.dateInDays(-40) },
+    'users/meera/cart/tomatoes': createSampleLine(calendar, 'tomatoes', 2, '1 kg'),
+    'users/meera/cart/croissants': createSampleLine(calendar, 'croissants', 1),
     'users/meera/wishlist/table-lamp': { productId: 'table-lamp' },
     'users/meera/wishlist/mangoes': { productId: 'mangoes' },
     ...Object.fromEntries(
       [...MEERAS_MONEY, ...MEERAS_CASHBACK].map(([key, amount, message, daysAgo]) => [
         `users/meera/walletTransactions/${key}`,
-        credit(amount, message, calendar.day(-daysAgo, 0)),
+        credit(amount, message, calendar.dateInDays(-daysAgo, 0)),
       ]),
     ),
     'priceRequests/meera': {
-      createdOn: calendar.day(-1),
+      createdOn: calendar.dateInDays(-1),
       active: false,
       userName: nameOf('meera'),
       userPhone: phoneOf('meera'),
     },
     'priceRequests/rahul': {
-      createdOn: calendar.day(-20),
+      createdOn: calendar.dateInDays(-20),
       active: true,
       userName: nameOf('rahul'),
       userPhone: phoneOf('rahul'),

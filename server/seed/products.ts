@@ -6,7 +6,7 @@ import { type Calendar, picture } from './sample.ts';
 /** A variant of a product. */
 type Row = [label: string, price: number, discountedPrice: number, stock: string];
 
-interface Goods {
+interface SampleProduct {
   name: string;
   text: string;
   art: string[];
@@ -21,7 +21,7 @@ interface Goods {
   more?: Fields;
 }
 
-const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
+const sampleProducts = (calendar: Calendar): Record<string, SampleProduct> => ({
   bananas: {
     name: 'Bananas',
     text: 'Ripe and sweet, from the coast.',
@@ -115,8 +115,8 @@ const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
       deal: {
         isAllowed: true,
         discount: 10,
-        start: moment(calendar.day(-1)),
-        end: moment(calendar.day(2, 20)),
+        start: createDateAndTime(calendar.dateInDays(-1)),
+        end: createDateAndTime(calendar.dateInDays(2, 20)),
       },
     },
   },
@@ -297,7 +297,7 @@ const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
       scheduleData: {
         active: true,
         maxDays: 14,
-        schedules: week(
+        schedules: createWeekSchedule(
           [
             ['10:00', '11:00'],
             ['11:00', '12:00'],
@@ -326,7 +326,7 @@ const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
       scheduleData: {
         active: true,
         maxDays: 21,
-        schedules: week(
+        schedules: createWeekSchedule(
           [
             ['09:00', '13:00'],
             ['14:00', '18:00'],
@@ -350,7 +350,7 @@ const sampleProducts = (calendar: Calendar): Record<string, Goods> => ({
         schedules: {
           single: {
             maxDays: 14,
-            schedules: week(
+            schedules: createWeekSchedule(
               [
                 ['09:00', '09:30'],
                 ['09:30', '10:00'],
@@ -410,12 +410,12 @@ const SHIRT = {
 };
 
 /** Returns a date and time in the form that the product editor writes. */
-function moment(date: Date) {
+function createDateAndTime(date: Date) {
   return { date: date.toISOString(), time: date.toISOString() };
 }
 
 /** Returns a schedule with the same slots from Monday to Saturday. */
-function week(slots: [start: string, end: string][], slotLimit: number) {
+function createWeekSchedule(slots: [start: string, end: string][], slotLimit: number) {
   return weekdays.map((day) => {
     const active = day !== 'Sunday';
     return {
@@ -430,7 +430,12 @@ const percentOff = (price: number, now: number) =>
   price > 0 ? Math.round(((price - now) / price) * 10_000) / 100 : 0;
 
 /** Returns a product's record, as the product editor writes it. */
-function record(id: string, item: Goods, createdAt: Date, folder = `products/${id}`): Fields {
+function createProductRecord(
+  id: string,
+  item: SampleProduct,
+  createdAt: Date,
+  folder = `products/${id}`,
+): Fields {
   const images = item.art.map((art, index) => ({
     imageId: `${id}-${index + 1}`,
     ...picture(`${folder}/images/${id}-${index + 1}.png`, art),
@@ -499,7 +504,11 @@ export function productRecords(calendar: Calendar): Record<string, Fields> {
   return Object.fromEntries(
     Object.entries(sampleProducts(calendar)).map(([id, item], position) => [
       id,
-      record(id, item, new Date(calendar.day(-30).getTime() - position * 3_600_000)),
+      createProductRecord(
+        id,
+        item,
+        new Date(calendar.dateInDays(-30).getTime() - position * 3_600_000),
+      ),
     ]),
   );
 }
@@ -508,10 +517,10 @@ export function productRecords(calendar: Calendar): Record<string, Fields> {
 export function shirtOptions(calendar: Calendar): Record<string, Fields> {
   const shirt = sampleProducts(calendar)['cotton-shirt']!;
   const option = (id: string, art: string, color: Fields) =>
-    record(
+    createProductRecord(
       id,
       { ...shirt, art: [art], more: { ...SHIRT, color, ptype: 'child', parentId: 'cotton-shirt' } },
-      calendar.day(-30),
+      calendar.dateInDays(-30),
       `productOptions/cotton-shirt/options/${id}`,
     );
   return {

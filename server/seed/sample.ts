@@ -2,7 +2,7 @@
 import type { Fields } from '../db.ts';
 
 /** Documents by path, in the sequence in which they are written. */
-export type Records = Record<string, Fields>;
+export type RecordsByPath = Record<string, Fields>;
 
 export const REGION_IDS = ['centre', 'south'];
 
@@ -10,25 +10,25 @@ export const REGION_IDS = ['centre', 'south'];
 export const IN_ALL_REGIONS = { location: 'all', regionId: REGION_IDS };
 
 /** A placeholder for the download URL of a file in `art`. `seed` stores the file, and replaces the placeholder by the URL. */
-export class Drawing {
+export class SampleFileUrl {
   readonly path: string;
   /** The file's name. Without an extension, it is an SVG. */
-  readonly art: string;
+  readonly fileName: string;
   constructor(path: string, art: string) {
     this.path = path;
-    this.art = art;
+    this.fileName = art;
   }
 }
 
 /** Returns a picture with its copies. An SVG is sharp at every size, so all use the same file. */
 export function picture(path: string, art: string) {
-  const address = new Drawing(path, art);
+  const address = new SampleFileUrl(path, art);
   return { url: address, mob: address, thumb: address };
 }
 
 /** Like `picture`, but for records that call the full-size picture `org`. */
-export function widePicture(path: string, art: string) {
-  const address = new Drawing(path, art);
+export function widgetPicture(path: string, art: string) {
+  const address = new SampleFileUrl(path, art);
   return { org: address, mob: address };
 }
 
@@ -52,7 +52,7 @@ export class Calendar {
   }
 
   /** Returns an hour on a day relative to today, in the store's time zone. */
-  day(days: number, hour = 12): Date {
+  dateInDays(days: number, hour = 12): Date {
     return new Date(this.midnight + (days * 24 + hour) * HOUR);
   }
 }

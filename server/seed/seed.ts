@@ -10,17 +10,17 @@ import { chatRecords } from './chats.ts';
 import { couponRecords } from './coupons.ts';
 import { homepageRecords } from './homepage.ts';
 import { languageRecords } from './languages.ts';
-import { createInitialRecords } from './first.ts';
+import { createInitialRecords } from './initial-records.ts';
 import { orderRecords, returnedOrderChange } from './orders.ts';
 import { ACCOUNTS, peopleRecords } from './people.ts';
-import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
+import { Calendar, type RecordsByPath, SAMPLE_ZONE, SampleFileUrl } from './sample.ts';
 import { localSearchSettings, settingsRecords } from './settings.ts';
 
 /**
  * Returns all documents of the sample store, with placeholders for the URLs of its pictures. The second part refers to people and
  * products of the first.
  */
-export function sampleStore(calendar: Calendar, publicAddress: string): Records[] {
+export function sampleStore(calendar: Calendar, publicAddress: string): RecordsByPath[] {
   return [
     {
       ...settingsRecords(calendar, publicAddress),
@@ -36,7 +36,7 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
 
 /** Creates an empty store. Its owner, who signs in with the phone number in the variable `OWNER`, sets it up in the app. */
 export async function seedEmpty(host: Host): Promise<void> {
-  const records = await createInitialRecords(new Calendar(host.now(), host.zone), {
+  const records = await createInitialRecords(new Calendar(host.now(), host.timeZone), {
     owner: process.env['OWNER'],
   });
   Object.assign(records['settings/environment']!, localSearchSettings(host.publicAddress));
@@ -48,13 +48,13 @@ export async function seed(host: Host): Promise<void> {
   const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
   const [addresses] = await Promise.all([
-    storeDrawings(host, batches),
+    storeSampleFiles(host, batches),
     ...ACCOUNTS.map((account) => host.accounts.create(account)),
   ]);
   for (const batch of batches) {
     await host.db.transaction(async (documents) => {
       for (const [path, fields] of Object.entries(batch)) {
-        documents.set(path, withAddresses(fields, addresses) as Fields);
+        documents.set(path, replaceSampleFileUrls(fields, addresses) as Fields);
       }
     });
   }
@@ -64,8 +64,13 @@ export async function seed(host: Host): Promise<void> {
   await host.accounts.disable('sara');
 }
 
-async function storeDrawings(host: Host, batches: Records[]): Promise<Map<string, string>> {
-  const drawings = new Map(drawingsIn(batches).map((drawing) => [drawing.path, drawing.art]));
+async function storeSampleFiles(
+  host: Host,
+  batches: RecordsByPath[],
+): Promise<Map<string, string>> {
+  const drawings = new Map(
+    findSampleFileUrls(batches).map((drawing) => [drawing.path, drawing.fileName]),
+  );
   return new Map(
     await Promise.all(
       [...drawings].map(async ([path, art]) => {
@@ -82,17 +87,17 @@ async function storeDrawings(host: Host, batches: Records[]): Promise<Map<string
   );
 }
 
-export function drawingsIn(value: unknown): Drawing[] {
-  if (value instanceof Drawing) return [value];
-  return isContainer(value) ? Object.values(value).flatMap(drawingsIn) : [];
+export function findSampleFileUrls(value: unknown): SampleFileUrl[] {
+  if (value instanceof SampleFileUrl) return [value];
+  return isContainer(value) ? Object.values(value).flatMap(findSampleFileUrls) : [];
 }
 
-function withAddresses(value: unknown, addresses: Map<string, string>): unknown {
-  if (value instanceof Drawing) return addresses.get(value.path);
-  if (Array.isArray(value)) return value.map((item) => withAddresses(item, addresses));
+function replaceSampleFileUrls(value: unknown, addresses: Map<string, string>): unknown {
+  if (value instanceof SampleFileUrl) return addresses.get(value.path);
+  if (Array.isArray(value)) return value.map((item) => replaceSampleFileUrls(item, addresses));
   if (!isContainer(value)) return value;
   return Object.fromEntries(
-    Object.entries(value).map(([name, item]) => [name, withAddresses(item, addresses)]),
+    Object.entries(value).map(([name, item]) => [name, replaceSampleFileUrls(item, addresses)]),
   );
 }
 

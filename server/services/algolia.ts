@@ -9,7 +9,7 @@ type Options = Parameters<typeof algoliasearch>[2];
 const DAY = 24 * 3600;
 
 /** Largest record that Algolia accepts without payment, in bytes. */
-const HEAVIEST = 10_000;
+const MAX_RECORD_BYTES = 10_000;
 
 export function algolia(
   { appId, adminKey, searchKey }: ServiceKeys['algolia'],
@@ -47,7 +47,7 @@ export function algolia(
     },
 
     async save(records) {
-      const objects = records.map(light);
+      const objects = records.map(shortenDescription);
       await client.partialUpdateObjects({ indexName, objects, createIfNotExists: true });
     },
 
@@ -72,9 +72,12 @@ export function algolia(
  * Shortens the description of a product whose record is too large. Only its beginning is shown in search results; the product's
  * own page reads the complete text from the database.
  */
-function light(record: SearchRecord): SearchRecord {
+function shortenDescription(record: SearchRecord): SearchRecord {
   const { prodDesc } = record;
-  if (typeof prodDesc !== 'string' || Buffer.byteLength(JSON.stringify(record)) < HEAVIEST) {
+  if (
+    typeof prodDesc !== 'string' ||
+    Buffer.byteLength(JSON.stringify(record)) < MAX_RECORD_BYTES
+  ) {
     return record;
   }
   return { ...record, prodDesc: prodDesc.replace(/<[^>]*>/g, ' ').slice(0, 200) };

@@ -1,19 +1,19 @@
 import { roadDistances } from '../../common/google-maps.ts';
 import { roadKm } from '../../common/places.ts';
 import type { Geocoder, GeocodingReply } from '../host.ts';
-import { Allowance } from '../protocol/allowance.ts';
-import type { Keys } from './keys.ts';
+import { DailyQuota } from '../protocol/daily-quota.ts';
+import type { ServiceKeyReader } from './keys.ts';
 
 /** The maximum number of requests to Google for one person in a day. The store pays for each. */
-const REQUESTS_IN_A_DAY = 500;
+const MAX_REQUESTS_PER_DAY = 500;
 /** How many responses are cached, so that the store doesn't pay twice for the same request. */
 const MAX_CACHED = 10_000;
 
-const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
+const GEOCODING_URL = 'https://maps.googleapis.com/maps/api/geocode/json';
 
 /** Google Maps. Without a key, addresses can't be located, but distances can still be estimated. */
-export function googleMaps(keys: Keys): Geocoder {
-  const allowance = new Allowance(REQUESTS_IN_A_DAY);
+export function googleMaps(keys: ServiceKeyReader): Geocoder {
+  const allowance = new DailyQuota(MAX_REQUESTS_PER_DAY);
   const answers = new Map<string, Promise<unknown>>();
 
   /**
@@ -46,7 +46,7 @@ export function googleMaps(keys: Keys): Geocoder {
     key: string,
   ): Promise<GeocodingReply> {
     const answer = await fetch(
-      `${PLACES}?${new URLSearchParams({ ...question, key }).toString()}`,
+      `${GEOCODING_URL}?${new URLSearchParams({ ...question, key }).toString()}`,
       {
         signal: AbortSignal.timeout(10_000),
       },
@@ -62,7 +62,7 @@ export function googleMaps(keys: Keys): Geocoder {
 
   return {
     find: (address) => locate({ address }),
-    name: ({ lat, lng }) => locate({ latlng: `${lat},${lng}` }),
+    findAddressAt: ({ lat, lng }) => locate({ latlng: `${lat},${lng}` }),
 
     async distance(from, to) {
       const { maps: key } = await keys();

@@ -3,7 +3,7 @@ import type { Host, Search } from '../host.ts';
 import { forEachLoggingErrors } from '../people.ts';
 import { type SearchRecord, createSearchRecords } from '../search-record.ts';
 import { algolia } from './algolia.ts';
-import type { Keys } from './keys.ts';
+import type { ServiceKeyReader } from './keys.ts';
 import { typesense } from './typesense.ts';
 
 /** A search engine that clients query directly. The server only sends it the products. */
@@ -15,14 +15,14 @@ export interface SearchEngine extends Search {
 }
 
 /** How many records are sent at a time. */
-const BATCH = 500;
+const BATCH_SIZE = 500;
 
 /** The search engines for which the store has keys: one, both or none. */
 export class SearchEngines implements Search {
-  private readonly keys: Keys;
+  private readonly keys: ServiceKeyReader;
   private readonly project: string;
 
-  constructor(keys: Keys, project: string) {
+  constructor(keys: ServiceKeyReader, project: string) {
     this.keys = keys;
     this.project = project;
   }
@@ -42,13 +42,13 @@ export class SearchEngines implements Search {
   }
 
   /** Sends all products to the search engines, then tells clients how to reach the engines. Returns false if there are none. */
-  async fill(host: Host): Promise<boolean> {
+  async indexAllProducts(host: Host): Promise<boolean> {
     const engines = await this.all();
     if (engines.length === 0) return false;
     for (const engine of engines) await engine.prepare();
     const records = await createSearchRecords(host.db, await host.db.query('products'));
-    for (let start = 0; start < records.length; start += BATCH) {
-      const batch = records.slice(start, start + BATCH);
+    for (let start = 0; start < records.length; start += BATCH_SIZE) {
+      const batch = records.slice(start, start + BATCH_SIZE);
       // If an engine refuses a batch, sends its records one by one. Only those that are refused are missing then, and logged.
       await this.save(batch).catch(() =>
         forEachLoggingErrors(batch, host, (record) => this.save([record])),

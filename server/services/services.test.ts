@@ -7,7 +7,7 @@ import { runOnBehalfOf } from '../fair-turns.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { startTestServer } from '../protocol/test-server.ts';
 import { algolia } from './algolia.ts';
-import { readServiceKeys } from './keys.ts';
+import { createServiceKeyReader } from './keys.ts';
 import { googleMaps } from './maps.ts';
 import { SearchEngines } from './search.ts';
 
@@ -45,7 +45,7 @@ async function shop(): Promise<TestHost> {
     sortedAt: new Date(1000),
   });
   await host.db.set('products/tea/options/green', { prodName: 'Tea', sortedAt: new Date(500) });
-  await host.settled();
+  await host.waitForTriggers();
   return host;
 }
 
@@ -62,14 +62,14 @@ test('sends all products to Typesense before clients are told to use it', async 
     'POST /collections': (body) => body,
   });
   const host = await shop();
-  const search = new SearchEngines(readServiceKeys(host.db), 'shop');
-  expect(await search.fill(host)).toBe(false);
+  const search = new SearchEngines(createServiceKeyReader(host.db), 'shop');
+  expect(await search.indexAllProducts(host)).toBe(false);
   expect(await host.db.get('settings/environment')).toBeUndefined();
 
   const typesense = { address, adminKey: 'admin', searchKey: 'looks' };
   await host.db.set('secrets/services', { typesense });
-  const engines = new SearchEngines(readServiceKeys(host.db), 'shop');
-  expect(await engines.fill(host)).toBe(true);
+  const engines = new SearchEngines(createServiceKeyReader(host.db), 'shop');
+  expect(await engines.indexAllProducts(host)).toBe(true);
   expect(asked.map(({ at }) => at.split('?')[0])).toEqual([
     'GET /collections/shop-products',
     'DELETE /collections/shop-products',

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { flattenLists } from '../search-record.ts';
+import { stringifyLists } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
 import type { SearchEngine } from './search.ts';
 
@@ -78,7 +78,7 @@ export function typesense(
     },
 
     async save(records) {
-      const lines = records.map((record) => JSON.stringify(flattenLists(record))).join('\n');
+      const lines = records.map((record) => JSON.stringify(stringifyLists(record))).join('\n');
       const how = 'action=emplace&dirty_values=coerce_or_drop';
       const answer = await request('POST', `${documents}/import?${how}`, lines);
       // The request succeeds even if records are refused: each line of the response reports on one record.

@@ -4,7 +4,7 @@ import { catalogueTriggers } from './catalogue.ts';
 import { chatTriggers } from './chat.ts';
 import { clockTriggers } from './daily.ts';
 import { homePageTriggers } from './home-page.ts';
-import { importTriggers } from './imported.ts';
+import { importTriggers } from './imported-records.ts';
 import { orderTriggers } from './orders.ts';
 import { paymentTriggers } from './payments.ts';
 import { pictureTriggers } from './pictures.ts';

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import {
-  amountOutsideApp,
   type BookingKind,
+  cashOrTransferAmount,
   hasNotBegun,
   isBookingPaymentOffered,
 } from '../../common/booking.ts';
@@ -19,7 +19,7 @@ import { refundCancelledParcel } from '../bookings/parcels.ts';
 import type { PayableRecordLedger } from '../bookings/payment.ts';
 import type { BookingWithSeat } from '../bookings/seats.ts';
 import { refundSubscription } from '../bookings/subscription-money.ts';
-import { endSubscriptionsTo } from '../bookings/subscriptions.ts';
+import { endProductSubscriptions } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
 import { parseDay, readableDay, readableTime } from '../days.ts';
@@ -61,7 +61,7 @@ const updateBookingBills: Trigger = {
   },
 };
 
-const cancelledParcel: Trigger = {
+const refundParcelOnCancellation: Trigger = {
   on: 'features/pickDrop/orders/{id}',
   async run(host, { after }) {
     if (after?.data['status'] === 'cancelled') await refundCancelledParcel(host, after.id);
@@ -69,7 +69,7 @@ const cancelledParcel: Trigger = {
 };
 
 /** Refunds a subscription that was removed: by the staff, with a cancelled order, or with its customer's personal data. */
-const removedSubscription: Trigger = {
+const refundSubscriptionOnRemoval: Trigger = {
   on: 'subscriptions/{id}',
   async run(host, { before, written, after }) {
     // React to the deletion only. The event of an earlier write may arrive after it, with an outdated count of deliveries.
@@ -77,28 +77,28 @@ const removedSubscription: Trigger = {
   },
 };
 
-const deletedProduct = (on: string): Trigger => ({
+const endSubscriptionsOnDeletion = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { before, written, after }) {
     if (!before) return;
-    if (!after) return endSubscriptionsTo(host, before.id);
+    if (!after) return endProductSubscriptions(host, before.id);
     if (!written) return;
     // Check `written`, because somebody may have added other variants since.
     const [earlier, now] = [before.data, written.data] as unknown as [Product, Product];
     const variants = findDeletedVariants(earlier, now);
-    if (variants.length > 0) await endSubscriptionsTo(host, before.id, variants);
+    if (variants.length > 0) await endProductSubscriptions(host, before.id, variants);
   },
 });
 
 /** Returns when a booking begins, like `5 Mar 2026, 03:00 PM`. Undefined for services without a date. */
-function beginning({ schedule }: Partial<BookingWithSeat>): string | undefined {
+function formatBookingStart({ schedule }: Partial<BookingWithSeat>): string | undefined {
   const day = schedule ? parseDay(schedule.date) : undefined;
   return day && `${readableDay(day, 'UTC')}, ${readableTime(schedule!.slot.start)}`;
 }
 
 /** Whether the customer has paid or chosen how to pay, or doesn't pay in the app. Before, they may still give up the booking. */
-const isCertain = ({ item, payment }: Partial<BookingRecord<Date>>): boolean =>
+const isBookingPlaced = ({ item, payment }: Partial<BookingRecord<Date>>): boolean =>
   !item?.allowPayment || Boolean(payment?.mode);
 
 /** Returns false if the staff already know the booking: they were notified before, or somebody works on it. */
@@ -111,17 +111,19 @@ const markAsAnnounced = (host: Host, path: string): Promise<boolean> =>
   });
 
 /** Notifies the staff, and the vendor of a booked service, of a new booking or appointment, which may begin within an hour. */
-const newBooking = (kind: BookingKind, page: string): Trigger => ({
+const notifyOfNewBooking = (kind: BookingKind, page: string): Trigger => ({
   on: `${kind}/{id}`,
   async run(host, { before, written, after }) {
     const [earlier, changed, now] = [before, written, after].map(
       (doc) => doc?.data as Partial<BookingRecord<Date>> | undefined,
     );
-    if (!changed || !isCertain(changed) || (earlier && isCertain(earlier))) return;
+    if (!changed || !isBookingPlaced(changed) || (earlier && isBookingPlaced(earlier))) return;
     if (!now || !hasNotBegun(now) || !(await markAsAnnounced(host, after!.path))) return;
     const notice = {
       title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${now.item?.name}`,
-      body: [now.user?.name, shortenTimes(beginning(now) ?? '')].filter(Boolean).join(', '),
+      body: [now.user?.name, shortenTimes(formatBookingStart(now) ?? '')]
+        .filter(Boolean)
+        .join(', '),
       link: { type: 'booking', kind, bookingId: after!.id },
     };
     await notifyStaff(host, page, notice);
@@ -130,7 +132,7 @@ const newBooking = (kind: BookingKind, page: string): Trigger => ({
 });
 
 /** Tells customers in the chat that the store or a vendor has moved or rejected their booking or appointment. */
-const changedBooking = (kind: BookingKind): Trigger => ({
+const notifyOfChangedBooking = (kind: BookingKind): Trigger => ({
   on: `${kind}/{id}`,
   async run(host, { before, written, at }) {
     if (!before || !written) return;
@@ -138,11 +140,11 @@ const changedBooking = (kind: BookingKind): Trigger => ({
       BookingWithSeat,
       BookingWithSeat,
     ];
-    const time = beginning(now);
+    const time = formatBookingStart(now);
     const isRejected = now.status === 'rejected' && earlier.status !== 'rejected';
     // Customers can change a booking until they pay. That reserves its seat again, which sets `keptAt`.
     const isByCustomer = !isDeepStrictEqual(now.keptAt, earlier.keptAt);
-    const isMoved = time !== undefined && time !== beginning(earlier) && !isByCustomer;
+    const isMoved = time !== undefined && time !== formatBookingStart(earlier) && !isByCustomer;
     if (!isRejected && !isMoved) return;
     const uid = earlier.user.id;
     // If the booking was rejected because its customer's data were deleted, there is no chat any more.
@@ -156,7 +158,7 @@ const changedBooking = (kind: BookingKind): Trigger => ({
 });
 
 /** Tells customers in the chat that their transfer for a booking hasn't arrived, because they have to pay again. */
-const missingTransfer: Trigger = {
+const notifyOfMissingTransfer: Trigger = {
   on: 'bookings/{id}',
   async run(host, { before, written, at }) {
     const [earlier, now] = [before?.data, written?.data] as unknown as (
@@ -168,22 +170,24 @@ const missingTransfer: Trigger = {
     const uid = earlier.user.id;
     if (!(await host.db.get(`chats/${uid}`))) return;
     const { money } = await readInvoiceContext(host);
-    const message = fillSentence('transferMissing', { amount: money(amountOutsideApp(earlier)) });
+    const message = fillSentence('transferMissing', {
+      amount: money(cashOrTransferAmount(earlier)),
+    });
     await sendChatMessage(host, uid, `missing-${at.getTime()}-${before!.id}`, { message });
   },
 };
 
 export const bookingTriggers: Trigger[] = [
-  missingTransfer,
-  newBooking('bookings', 'booking-orders'),
-  newBooking('appointments', 'admin-appointments'),
-  changedBooking('bookings'),
-  changedBooking('appointments'),
-  removedSubscription,
-  deletedProduct('products/{id}'),
-  deletedProduct('products/{id}/options/{option}'),
+  notifyOfMissingTransfer,
+  notifyOfNewBooking('bookings', 'booking-orders'),
+  notifyOfNewBooking('appointments', 'admin-appointments'),
+  notifyOfChangedBooking('bookings'),
+  notifyOfChangedBooking('appointments'),
+  refundSubscriptionOnRemoval,
+  endSubscriptionsOnDeletion('products/{id}'),
+  endSubscriptionsOnDeletion('products/{id}/options/{option}'),
   assignNumber('bookings/{id}', 'bookingId', 'B'),
   assignNumber('appointments/{id}', 'appointmentId', 'A'),
   updateBookingBills,
-  cancelledParcel,
+  refundParcelOnCancellation,
 ];

@@ -18,12 +18,12 @@ import {
 import type { Change, Trigger } from './trigger.ts';
 import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 
-const PRODUCT = 'products/{id}';
-const OPTION = 'products/{id}/options/{option}';
+const PRODUCT_PATH = 'products/{id}';
+const OPTION_PATH = 'products/{id}/options/{option}';
 
 /** Writes the product's link, and its vendor's name and availability, into the product, because product cards read them there. */
 const completeProduct: Trigger = {
-  on: PRODUCT,
+  on: PRODUCT_PATH,
   isParallel: true,
   async run(host, { after }) {
     if (!after) return;
@@ -42,7 +42,7 @@ const completeProduct: Trigger = {
 };
 
 const countProducts: Trigger = {
-  on: PRODUCT,
+  on: PRODUCT_PATH,
   isParallel: true,
   async run(host, { before, after }) {
     if (before && after) return;
@@ -69,7 +69,10 @@ const updateSearchRecord = (on: string): Trigger => ({
     }
     const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
     // Read the regions only if they may have changed, not after each sale.
-    const isMoved = !isDeepStrictEqual(placesOf(before), placesOf(written));
+    const isMoved = !isDeepStrictEqual(
+      categoriesAndBrandsOf(before),
+      categoriesAndBrandsOf(written),
+    );
     const record = createSearchRecord(
       after,
       isMoved ? await readProductRegions(host.db, after.data) : undefined,
@@ -81,7 +84,7 @@ const updateSearchRecord = (on: string): Trigger => ({
 });
 
 /** Returns the categories and brands, which decide in which regions a product is found. */
-const placesOf = (product: Doc | undefined) =>
+const categoriesAndBrandsOf = (product: Doc | undefined) =>
   product && [product.data['categories'], product.data['brands']];
 
 /** Updates the search records of a category's or brand's products when its regions change. */
@@ -104,7 +107,7 @@ const updateSearchRegions = (on: string, field: 'categories' | 'brands'): Trigge
 });
 
 /** Renames a filter in all products, which store their values under the filter's name. Any product can have any filter. */
-const renamedFilter: Trigger = {
+const renameFilterInProducts: Trigger = {
   on: 'features/filters/list/{id}',
   isLong: true,
   async run(host, { before, after }) {
@@ -127,8 +130,8 @@ const renameFilter = (host: Host, path: string, from: string, to: string): Promi
   });
 
 /** Updates a product's own list of its colours. */
-const listOptions: Trigger = {
-  on: OPTION,
+const updateOptionList: Trigger = {
+  on: OPTION_PATH,
   isParallel: true,
   async run(host, { params: { id = '', option = '' } }) {
     await host.db.transaction(async (documents) => {
@@ -156,28 +159,33 @@ const listOptions: Trigger = {
   },
 };
 
-const isGone = (product: Product, stock?: string) =>
+const isProductOutOfStock = (product: Product, stock?: string) =>
   isStockEmpty(stock) || isSoldOut(product, stock);
 
 /** Whether the product, or one of its variants, was sold out before this write and is available now. */
-function isBack({ before, after }: Change): boolean {
+function isBackInStock({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];
-  const single = isGone(old, old.productQty) && !isGone(now, now.productQty);
+  const single =
+    isProductOutOfStock(old, old.productQty) && !isProductOutOfStock(now, now.productQty);
   const row = (old.priceList ?? []).some(({ weight, totalQuantity }) => {
     const variant = findVariant(now.priceList, weight);
-    return variant && isGone(old, totalQuantity) && !isGone(now, variant.totalQuantity);
+    return (
+      variant &&
+      isProductOutOfStock(old, totalQuantity) &&
+      !isProductOutOfStock(now, variant.totalQuantity)
+    );
   });
   return single || row;
 }
 
 /** Tells the customers who asked for it that a product is back in stock, once each. */
-const backInStock = (on: string): Trigger => ({
+const notifyOfRestock = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, change) {
     const { after } = change;
-    if (!after || !isBack(change)) return;
+    if (!after || !isBackInStock(change)) return;
     const { prodName } = after.data as unknown as Product;
     const requests = await host.db.query<{ createdAt?: Date }>(`${after.path}/notifications`);
     await forEachLoggingErrors(requests, host, async (request) => {
@@ -196,8 +204,8 @@ const backInStock = (on: string): Trigger => ({
  * Switches a product's options off and on with the product, and deletes them with it. They also get its approval, without which a
  * vendor can't switch them on again.
  */
-const followProduct: Trigger = {
-  on: PRODUCT,
+const syncOptionsWithProduct: Trigger = {
+  on: PRODUCT_PATH,
   isParallel: true,
   async run(host, { before, after }) {
     if (!before) return;
@@ -226,7 +234,7 @@ const updateRating: Trigger = {
     if (rating && !rating.data.status && (await hasBought(host, uid, id))) {
       await host.db.update(rating.path, { status: 'approved' });
     }
-    await summarise(host, id);
+    await updateAverageRating(host, id);
   },
 };
 
@@ -245,7 +253,7 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
 }
 
 /** Updates a product's average rating. Uses counts, so that thousands of ratings cost no more reads than ten. */
-async function summarise(host: Host, id: string): Promise<void> {
+async function updateAverageRating(host: Host, id: string): Promise<void> {
   const grades = [1, 2, 3, 4, 5];
   const counts = await Promise.all(
     grades.map((rating) =>
@@ -270,14 +278,14 @@ async function summarise(host: Host, id: string): Promise<void> {
 export const catalogueTriggers: Trigger[] = [
   completeProduct,
   countProducts,
-  updateSearchRecord(PRODUCT),
-  updateSearchRecord(OPTION),
-  listOptions,
-  followProduct,
-  backInStock(PRODUCT),
-  backInStock(OPTION),
+  updateSearchRecord(PRODUCT_PATH),
+  updateSearchRecord(OPTION_PATH),
+  updateOptionList,
+  syncOptionsWithProduct,
+  notifyOfRestock(PRODUCT_PATH),
+  notifyOfRestock(OPTION_PATH),
   updateSearchRegions('categories/{id}', 'categories'),
   updateSearchRegions('brands/{id}', 'brands'),
-  renamedFilter,
+  renameFilterInProducts,
   updateRating,
 ];

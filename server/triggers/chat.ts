@@ -1,5 +1,5 @@
 import { shortenTimes } from '../../common/clock.ts';
-import { notificationText } from '../../common/order-notice.ts';
+import { notificationText } from '../../common/order-notification.ts';
 import type { ChatRecord, MessageRecord } from '../../common/records.ts';
 import { parseStoredSentence } from '../../common/sentences.ts';
 import { isSubscriptionDelivery } from '../../common/available-lines.ts';
@@ -20,7 +20,7 @@ import {
 import type { Trigger } from './trigger.ts';
 
 /** Publishes text messages at once. Messages with pictures are published when the last picture has arrived. */
-const publish: Trigger = {
+const publishTextMessage: Trigger = {
   on: 'chats/{uid}/messages/{id}',
   isParallel: true,
   async run(host, { before, after }) {
@@ -32,14 +32,17 @@ const publish: Trigger = {
 };
 
 /** Returns an order's number as the app shows it. Push notifications appear outside the app, which can't add the prefix there. */
-const nameOf = async (
+const readOrderNumber = async (
   host: Host,
   order: Parameters<typeof formatOrderNumber>[1],
 ): Promise<string> => formatOrderNumber(await readSettings(host.db, 'settings/environment'), order);
 
 async function textOf(host: Host, message: MessageRecord): Promise<string> {
   if (message.type === 'order')
-    return notificationText(await nameOf(host, message), message.shownStatus ?? message.status);
+    return notificationText(
+      await readOrderNumber(host, message),
+      message.shownStatus ?? message.status,
+    );
   const text = message.message || 'Sent a picture';
   // The app does the same when it shows the chat. Leave texts that people have typed as they are.
   return parseStoredSentence(text) ? shortenTimes(text) : text;
@@ -49,7 +52,7 @@ async function textOf(host: Host, message: MessageRecord): Promise<string> {
  * Whether somebody is reading the chat now. An unread message means that they aren't: a closed browser can't report that it has
  * left.
  */
-const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && unread <= 1;
+const isReadingChat = (isActive?: boolean, unread = 0): boolean => isActive === true && unread <= 1;
 
 const MINUTE = 60_000;
 
@@ -70,7 +73,7 @@ const isFirstInMinute = (host: Host, { id, path }: Doc): Promise<boolean> =>
   });
 
 /** Notifies the recipient of a new message, unless they are reading the chat now. */
-const announce: Trigger = {
+const notifyRecipient: Trigger = {
   on: 'chats/{uid}/messages/{id}',
   // If messages were handled one at a time, they would wait for hours behind a message to all customers.
   isParallel: true,
@@ -78,25 +81,30 @@ const announce: Trigger = {
     if (before || !after) return;
     const message = after.data as unknown as MessageRecord;
     if (message.isSilent) return;
-    if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
+    if (message.type === 'broadcast')
+      return notify(host, uid, await createMessageNotification(host, message));
     const thread = await readFields<ChatRecord<Date>>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       // A new order concerns all staff, not only the person who has the chat open.
       const isNews =
         message.type === 'order' ||
-        (!reads(thread.adminActive, thread.unreadMsgs) && (await isFirstInMinute(host, after)));
+        (!isReadingChat(thread.adminActive, thread.unreadMsgs) &&
+          (await isFirstInMinute(host, after)));
       if (!isNews) return;
       // Read the name from the account, because customers can write any name into their chat.
       const { name = '' } = await readFields<User>(host.db, `users/${uid}`);
       await notifyStaff(host, 'admin-home', { title: name, body: await textOf(host, message) });
       return;
     }
-    if (reads(thread.userActive, thread.unreadAdminMsgs)) return;
-    await notify(host, uid, await noticeFrom(host, message));
+    if (isReadingChat(thread.userActive, thread.unreadAdminMsgs)) return;
+    await notify(host, uid, await createMessageNotification(host, message));
   },
 };
 
-async function noticeFrom(host: Host, message: MessageRecord): Promise<PhoneNotification> {
+async function createMessageNotification(
+  host: Host,
+  message: MessageRecord,
+): Promise<PhoneNotification> {
   const { productId, title } = message;
   const body = await textOf(host, message);
   if (!productId && title) return { title, body };
@@ -119,7 +127,7 @@ const announceOrderMessage: Trigger = {
     if (!order?.data.userId) return;
     const { orderId: id, userId } = order.data;
     const notice = {
-      title: `Order ${await nameOf(host, order.data)}`,
+      title: `Order ${await readOrderNumber(host, order.data)}`,
       body: msg,
       link: { type: 'order_chat', id, orderDocId, userId, author },
     };
@@ -128,19 +136,19 @@ const announceOrderMessage: Trigger = {
   },
 };
 
-async function deliveryNotice(host: Host, path: string): Promise<PhoneNotification> {
+async function createDeliveryNotification(host: Host, path: string): Promise<PhoneNotification> {
   const order = await readFields<Order>(host.db, path);
   return {
-    title: `New delivery: order ${await nameOf(host, order)}`,
+    title: `New delivery: order ${await readOrderNumber(host, order)}`,
     body: order.address?.address ?? '',
   };
 }
 
 /**
- * Notifies an agent when an order is assigned to them. `agentOffers` does so for orders that they may take. Subscription deliveries
- * get their usual agent at night, when they are registered, so the agent isn't notified then.
+ * Notifies an agent when an order is assigned to them. `notifyOfferedAgent` does so for orders that they may take. Subscription
+ * deliveries get their usual agent at night, when they are registered, so the agent isn't notified then.
  */
-const agentOrders: Trigger = {
+const notifyAssignedAgent: Trigger = {
   on: 'orders/{id}',
   isParallel: true,
   async run(host, { before, after }) {
@@ -149,12 +157,12 @@ const agentOrders: Trigger = {
     const earlier = before?.data as Order | undefined;
     if (!agent || agent === earlier?.deliveryAgentId) return;
     if (isSubscriptionDelivery(order) && !earlier?.orderId) return;
-    await notify(host, agent, await deliveryNotice(host, after!.path));
+    await notify(host, agent, await createDeliveryNotification(host, after!.path));
   },
 };
 
 /** Notifies an agent when a parcel is assigned to them. */
-const agentParcels: Trigger = {
+const notifyParcelAgent: Trigger = {
   on: `${PARCELS}/{id}`,
   async run(host, { before, after }) {
     const [earlier, parcel] = [before, after].map(
@@ -167,15 +175,15 @@ const agentParcels: Trigger = {
   },
 };
 
-const agentOffers: Trigger = {
+const notifyOfferedAgent: Trigger = {
   on: 'users/{uid}/nearbyOrders/{id}',
   async run(host, { before, after, params: { uid = '', id = '' } }) {
     if (before || !after || after.data['isKnown']) return;
-    await notify(host, uid, await deliveryNotice(host, `orders/${id}`));
+    await notify(host, uid, await createDeliveryNotification(host, `orders/${id}`));
   },
 };
 
-const broadcast: Trigger = {
+const sendBroadcast: Trigger = {
   on: 'broadcast/{id}',
   isLong: true,
   run: (host, change) =>
@@ -188,11 +196,11 @@ const broadcast: Trigger = {
 };
 
 export const chatTriggers: Trigger[] = [
-  publish,
-  announce,
+  publishTextMessage,
+  notifyRecipient,
   announceOrderMessage,
-  agentOrders,
-  agentParcels,
-  agentOffers,
-  broadcast,
+  notifyAssignedAgent,
+  notifyParcelAgent,
+  notifyOfferedAgent,
+  sendBroadcast,
 ];

@@ -2,8 +2,8 @@
 // New phones read `settings/home`, which is updated after each change.
 import { isDeepStrictEqual } from 'node:util';
 import { changesPath, popupPath } from '../../common/home.ts';
-import { type Query, listAddition, listRemoval, serverTime } from '../db.ts';
-import { homeSettings, updateHomeRecord } from '../home.ts';
+import { type QueryOptions, arrayRemove, arrayUnion, serverTimestamp } from '../db.ts';
+import { homeSettingsNames, updateHomeRecord } from '../home.ts';
 import type { Host } from '../host.ts';
 import { readFields } from '../records.ts';
 import type { Change, Trigger } from './trigger.ts';
@@ -12,7 +12,7 @@ async function noteChange({ db }: Host, record: string, { at }: Change): Promise
   const noted = await readFields<Record<string, Date>>(db, changesPath);
   // Skip writes from before the last note: when a whole list is sorted, one note is enough for all its records.
   if (noted[record] && noted[record] > at) return;
-  await db.set(changesPath, { [record]: serverTime() }, { merge: true });
+  await db.set(changesPath, { [record]: serverTimestamp() }, { merge: true });
 }
 
 const noteDocumentChange = (on: string): Trigger => ({
@@ -39,7 +39,7 @@ const noteListChange = (list: 'products' | 'slides'): Trigger => ({
 });
 
 /** Updates the copy of a product in a widget or in the best sellers. Deletes the copy if the product was deleted. */
-const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
+const updateProductCopy = (host: Host, path: string, product = ''): Promise<void> =>
   host.db.transaction(async (documents) => {
     const [copy, now] = await Promise.all([
       documents.get(path),
@@ -52,28 +52,28 @@ const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
     }
   });
 
-const renewCopies: Trigger = {
+const updateProductCopies: Trigger = {
   on: 'products/{id}',
   isParallel: true,
   async run(host, { params: { id = '' } }) {
-    const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
+    const holding = { where: [['productIds', 'array-contains', id]] } satisfies QueryOptions;
     for (const { path } of await host.db.query('widgets', holding)) {
-      await renewCopy(host, `${path}/products/${id}`, id);
+      await updateProductCopy(host, `${path}/products/${id}`, id);
     }
     const bestSeller = `features/bestsellers/products/${id}`;
-    if (await host.db.get(bestSeller)) await renewCopy(host, bestSeller, id);
+    if (await host.db.get(bestSeller)) await updateProductCopy(host, bestSeller, id);
   },
 };
 
-/** Keeps a list of the widget's products, by which `renewCopies` finds the copies of a changed product. */
-const listProducts: Trigger = {
+/** Keeps a list of the widget's products, by which `updateProductCopies` finds the copies of a changed product. */
+const updateProductIds: Trigger = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
-    const productIds = after ? listAddition(product) : listRemoval(product);
+    const productIds = after ? arrayUnion(product) : arrayRemove(product);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
     // The product may have changed before it was in that list.
-    if (after) await renewCopy(host, path, product);
+    if (after) await updateProductCopy(host, path, product);
   },
 };
 
@@ -83,7 +83,7 @@ const copyDefaultLanguage: Trigger = {
   async run(host, { before, written }) {
     const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
     if (was === is) return;
-    const isDefault = { where: [['isDefault', '==', true]], limit: 1 } satisfies Query;
+    const isDefault = { where: [['isDefault', '==', true]], limit: 1 } satisfies QueryOptions;
     const [language] = await host.db.query('languages', isDefault);
     if (!language) return;
     const settings = { DEFAULT_APP_LANG: language.id };
@@ -91,15 +91,15 @@ const copyDefaultLanguage: Trigger = {
   },
 };
 
-const renewHome: Trigger = { on: changesPath, run: updateHomeRecord };
+const refreshHomeRecord: Trigger = { on: changesPath, run: updateHomeRecord };
 
 export const homePageTriggers: Trigger[] = [
   copyDefaultLanguage,
   noteListChange('products'),
   noteListChange('slides'),
-  listProducts,
-  renewCopies,
-  ...['pages/{id}', 'widgets/{id}', popupPath, ...homeSettings].map(noteDocumentChange),
+  updateProductIds,
+  updateProductCopies,
+  ...['pages/{id}', 'widgets/{id}', popupPath, ...homeSettingsNames].map(noteDocumentChange),
   ...['categories', 'brands', 'services'].map(noteCollectionChange),
-  renewHome,
+  refreshHomeRecord,
 ];

@@ -7,12 +7,12 @@ import type { Trigger } from './trigger.ts';
  * only gateways with all keys. Checks all gateways after each change, because the first real key ends the sandbox for all of
  * them.
  */
-const noteMissing = (on: string): Trigger => ({
+const noteMissingKeys = (on: string): Trigger => ({
   on,
   async run(host, { params: { name: changed } }) {
     if (!isGateway(changed)) return;
     for (const name of gatewayNames) {
-      const missing = await host.gateways[name].missing();
+      const missing = await host.gateways[name].findMissingKeys();
       const noted = await host.db.get<{ missing?: string[] }>(`payment/${name}`);
       if (!noted || isDeepStrictEqual(noted.data.missing, missing)) continue;
       await host.db.update(noted.path, { missing });
@@ -21,5 +21,5 @@ const noteMissing = (on: string): Trigger => ({
 });
 
 export const paymentTriggers: Trigger[] = ['payment/{name}', 'paymentSecrets/{name}'].map(
-  noteMissing,
+  noteMissingKeys,
 );

@@ -1,17 +1,26 @@
 import { limitPictures } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { deleteIfHarmful, findPictureWithCopies, isPictureCopy, makeCopies } from '../pictures.ts';
+import {
+  createPictureCopies,
+  deleteIfHarmful,
+  findPictureWithCopies,
+  isPictureCopy,
+} from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
-import { cleanVendorProduct } from '../vendor-product-limits.ts';
+import { sanitizeVendorProduct } from '../vendor-product-limits.ts';
 import type { FileTrigger, Trigger } from './trigger.ts';
 
-type Stored = Required<Picture>;
+type StoredPicture = Required<Picture>;
 type Params = Record<string, string>;
 
 /** Changes a document, unless it was deleted meanwhile. */
-async function change(host: Host, path: string, changes: (document: Doc) => Fields | undefined) {
+async function changeDocument(
+  host: Host,
+  path: string,
+  changes: (document: Doc) => Fields | undefined,
+) {
   await host.db.transaction(async (documents) => {
     const document = await documents.get(path);
     const wanted = document && changes(document);
@@ -29,12 +38,12 @@ const deleteHarmfulPictures: FileTrigger = {
 
 const onPicture = (
   onFile: string,
-  complete: (host: Host, params: Params, picture: Stored) => Promise<void>,
+  complete: (host: Host, params: Params, picture: StoredPicture) => Promise<void>,
 ): FileTrigger => ({
   onFile,
   async run(host, { path, params }) {
     if (isPictureCopy(path)) return;
-    const picture = await makeCopies(host, path);
+    const picture = await createPictureCopies(host, path);
     if (picture) await complete(host, params, picture);
   },
 });
@@ -58,10 +67,10 @@ function addOrReplacePicture(
 }
 
 const addProductPicture = (pathOf: (params: Params) => string) =>
-  async function complete(host: Host, params: Params, picture: Stored): Promise<void> {
+  async function complete(host: Host, params: Params, picture: StoredPicture): Promise<void> {
     const imageId = idOf(params);
     const { mob, thumb } = picture;
-    await change(host, pathOf(params), ({ data }) => {
+    await changeDocument(host, pathOf(params), ({ data }) => {
       const cover = data['coverPic'] as Fields | undefined;
       return {
         images: addOrReplacePicture(data['images'], { imageId, ...picture }, 'imageId'),
@@ -77,7 +86,7 @@ const setPictureField = (
   field: string,
 ): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
-    change(host, pathOf(params), ({ data }) => ({
+    changeDocument(host, pathOf(params), ({ data }) => ({
       [field]: { ...(data[field] as Fields | undefined), ...picture },
     })),
   );
@@ -87,11 +96,11 @@ const addPictureToList = (
   onFile: string,
   pathOf: (params: Params) => string,
   field: string,
-  names: (keyof Stored)[],
+  names: (keyof StoredPicture)[],
   more: Fields = {},
 ): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
-    change(host, pathOf(params), ({ data }) => {
+    changeDocument(host, pathOf(params), ({ data }) => {
       const list = field
         .split('.')
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
@@ -103,18 +112,19 @@ const addPictureToList = (
     }),
   );
 
-const subcategory = ({ category, id }: Params) => `categories/${category}/subcategories/${id}`;
+const subcategoryPathOf = ({ category, id }: Params) =>
+  `categories/${category}/subcategories/${id}`;
 
 /**
  * Publishes a message with its last picture. A file that turns out not to be a picture is counted too, so that the message
  * doesn't wait for it.
  */
-const chatPicture: FileTrigger = {
+const addChatPicture: FileTrigger = {
   onFile: 'chats/{uid}/messages/{id}/images/{file}',
   async run(host, { path, params: { uid, id, file } }) {
     if (isPictureCopy(path)) return;
-    const picture = await makeCopies(host, path);
-    await change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
+    const picture = await createPictureCopies(host, path);
+    await changeDocument(host, `chats/${uid}/messages/${id}`, ({ data }) => {
       const images = picture
         ? addOrReplacePicture(data['images'], picture)
         : ((data['images'] as Fields[]) ?? []);
@@ -133,10 +143,10 @@ const chatPicture: FileTrigger = {
   },
 };
 
-const commentPicture = onPicture(
+const addCommentPicture = onPicture(
   'ordersCommentImgs/{id}/images/{product}/{file}',
   (host, { id, product }, picture) =>
-    change(host, `orders/${id}`, ({ data }) => ({
+    changeDocument(host, `orders/${id}`, ({ data }) => ({
       products: limitPictures(
         (data['products'] as Line[]).map((line) =>
           line.productId === product
@@ -147,17 +157,19 @@ const commentPicture = onPicture(
     })),
 );
 
-const slide = onPicture('banners/images/{slide}/{file}', (host, { slide: name }, { url }) =>
-  change(host, `features/banners/images/${name}`, () => ({ org: url })),
+const setSlidePicture = onPicture(
+  'banners/images/{slide}/{file}',
+  (host, { slide: name }, { url }) =>
+    changeDocument(host, `features/banners/images/${name}`, () => ({ org: url })),
 );
 
 /** Fields in which the app writes a picture's URL itself. The server adds the URLs of the copies. */
-const FIELDS = ['coverPic', 'image', 'banner', 'thumbnail', 'images'];
+const PICTURE_FIELDS = ['coverPic', 'image', 'banner', 'thumbnail', 'images'];
 
-async function addCopies(host: Host, path: string): Promise<void> {
+async function addPictureCopies(host: Host, path: string): Promise<void> {
   const record = await host.db.get(path);
   if (!record) return;
-  const missing = FIELDS.flatMap(
+  const missing = PICTURE_FIELDS.flatMap(
     (field) => (record.data[field] as Picture | Picture[] | null) ?? [],
   ).filter((picture) => picture?.url && !picture.mob);
   const found = new Map<string, Picture>();
@@ -170,9 +182,9 @@ async function addCopies(host: Host, path: string): Promise<void> {
     const copies = found.get((picture as Picture | null)?.url ?? '');
     return copies ? { ...picture, mob: copies.mob, thumb: copies.thumb } : picture;
   };
-  await change(host, path, ({ data }) =>
+  await changeDocument(host, path, ({ data }) =>
     Object.fromEntries(
-      FIELDS.filter((field) => data[field]).map((field) => {
+      PICTURE_FIELDS.filter((field) => data[field]).map((field) => {
         const value = data[field];
         return [field, Array.isArray(value) ? value.map(completed) : completed(value)];
       }),
@@ -181,28 +193,28 @@ async function addCopies(host: Host, path: string): Promise<void> {
 }
 
 const addCopiesAfterUpload = (onFile: string, pathOf: (params: Params) => string): FileTrigger =>
-  onPicture(onFile, (host, params) => addCopies(host, pathOf(params)));
+  onPicture(onFile, (host, params) => addPictureCopies(host, pathOf(params)));
 
 const addCopiesAfterWrite = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
-    if (after) await addCopies(host, after.path);
+    if (after) await addPictureCopies(host, after.path);
   },
 });
 
-const cleanVendorProducts = (on: string): Trigger => ({
+const sanitizeVendorProducts = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
-    if (after) await cleanVendorProduct(host, after.path);
+    if (after) await sanitizeVendorProduct(host, after.path);
   },
 });
 
 export const pictureTriggers: (Trigger | FileTrigger)[] = [
   deleteHarmfulPictures,
-  cleanVendorProducts('products/{id}'),
-  cleanVendorProducts('products/{id}/options/{option}'),
+  sanitizeVendorProducts('products/{id}'),
+  sanitizeVendorProducts('products/{id}/options/{option}'),
   onPicture(
     'products/{id}/images/{file}',
     addProductPicture(({ id }) => `products/${id}`),
@@ -213,11 +225,11 @@ export const pictureTriggers: (Trigger | FileTrigger)[] = [
   ),
   setPictureField('categories/{id}/image/{file}', ({ id }) => `categories/${id}`, 'image'),
   setPictureField('categoriesBanner/{id}/image/{file}', ({ id }) => `categories/${id}`, 'banner'),
-  setPictureField('subcategories/{category}/image/{id}/{file}', subcategory, 'image'),
-  setPictureField('subCategoriesBanner/{category}/banner/{id}/{file}', subcategory, 'banner'),
+  setPictureField('subcategories/{category}/image/{id}/{file}', subcategoryPathOf, 'image'),
+  setPictureField('subCategoriesBanner/{category}/banner/{id}/{file}', subcategoryPathOf, 'banner'),
   setPictureField('brands/{id}/image/{file}', ({ id }) => `brands/${id}`, 'image'),
   setPictureField('brandsBanner/{id}/image/{file}', ({ id }) => `brands/${id}`, 'banner'),
-  slide,
+  setSlidePicture,
   addCopiesAfterUpload('offers/{id}/images/{file}', ({ id }) => `offers/${id}`),
   addCopiesAfterUpload('feedbacks/{id}/images/{file}', ({ id }) => `feedbacks/${id}`),
   addCopiesAfterUpload('services/{id}/banner/{file}', ({ id }) => `services/${id}`),
@@ -230,8 +242,8 @@ export const pictureTriggers: (Trigger | FileTrigger)[] = [
     'attachments',
     ['url', 'mob'],
   ),
-  chatPicture,
-  commentPicture,
+  addChatPicture,
+  addCommentPicture,
   addPictureToList(
     'orders/{id}/rating/images/{file}',
     ({ id }) => `orders/${id}`,

@@ -13,7 +13,7 @@ async function quietShop() {
   const shop = await openTestStore();
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
   const news: News[] = [];
-  shop.background.written = (changes, by) => {
+  shop.triggerQueue.addWrites = (changes, by) => {
     for (const { path, before, after: written } of changes) {
       const [was, left] = [before, written].map((doc) => doc && toDoc(doc));
       news.push({ path, before: was, written: left, at: new Date(), by: by || undefined });

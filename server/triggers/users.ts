@@ -2,7 +2,7 @@ import { isMemberAt } from '../../common/membership.ts';
 import type { WalletBulkCredit } from '../../common/records.ts';
 import { isWorkingAgent, shareLocation, unassignOrders, updateAgentRecord } from '../agents.ts';
 import { replaceParcelAgent } from '../bookings/parcels.ts';
-import { listRemoval } from '../db.ts';
+import { arrayRemove } from '../db.ts';
 import { rememberAccount } from '../earlier-accounts.ts';
 import { deletePersonalData } from '../personal-data.ts';
 import { isStaff } from '../calls/callers.ts';
@@ -15,7 +15,7 @@ import { changeWallet } from '../wallet.ts';
 import type { Trigger } from './trigger.ts';
 
 /** Creates the customer's chat, or completes it if the customer has already written. */
-const openThread = (host: Host, uid: string): Promise<void> =>
+const createChat = (host: Host, uid: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const path = `chats/${uid}`;
     const [thread, user] = await Promise.all([documents.get(path), documents.get(`users/${uid}`)]);
@@ -33,12 +33,12 @@ const openThread = (host: Host, uid: string): Promise<void> =>
     });
   });
 
-const newUser: Trigger = {
+const welcomeNewUser: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
     const user = after.data as User;
-    await openThread(host, after.id);
+    await createChat(host, after.id);
     const account = await host.accounts.find(after.id);
     if (!account) return;
     const earlier = await rememberAccount(host, account);
@@ -86,7 +86,7 @@ const updateAgent: Trigger = {
   },
 };
 
-const searchTexts: Trigger = {
+const refreshSearchTexts: Trigger = {
   on: 'users/{uid}',
   async run(host, { after }) {
     if (after) await updateSearchTexts(host, after);
@@ -106,7 +106,7 @@ const countUsers: Trigger = {
  * Ends a membership that has run out. Each start of the app writes the user, so this happens before the membership can be used
  * again.
  */
-const membershipEnd: Trigger = {
+const endExpiredMembership: Trigger = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const membership = (after?.data as User | undefined)?.membership;
@@ -116,7 +116,7 @@ const membershipEnd: Trigger = {
 };
 
 /** Deletes an account if its customer wrote this record, or blocks the user if the staff did. */
-const block: Trigger = {
+const blockOrDeleteUser: Trigger = {
   on: 'block/{uid}',
   async run(host, { before, after, by, params: { uid = '' } }) {
     if (!after || !by) return;
@@ -134,7 +134,7 @@ const block: Trigger = {
   },
 };
 
-const unblock: Trigger = {
+const unblockUser: Trigger = {
   on: 'block/{uid}',
   async run(host, { after, params: { uid = '' } }) {
     if (after) return;
@@ -147,7 +147,7 @@ const unblock: Trigger = {
     const { phoneNo = '', email = '' } = account ?? {};
     const anew = account && { name: 'user', lowercaseName: 'user', phoneNo, email };
     if (anew) await host.db.update(user.path, anew);
-    await openThread(host, uid);
+    await createChat(host, uid);
   },
 };
 
@@ -190,7 +190,7 @@ const removeTokenFromOthers: Trigger = {
       where: [['deviceTokens', 'array-contains', token]],
     });
     for (const { id, path } of holders) {
-      if (id !== after.id) await host.db.update(path, { deviceTokens: listRemoval(token) });
+      if (id !== after.id) await host.db.update(path, { deviceTokens: arrayRemove(token) });
     }
   },
 };
@@ -224,12 +224,12 @@ export const userTriggers: Trigger[] = [
   correctFutureTime('serviceRequests/{id}', 'responseAt'),
   limitPhones,
   removeTokenFromOthers,
-  newUser,
+  welcomeNewUser,
   updateAgent,
-  searchTexts,
+  refreshSearchTexts,
   countUsers,
-  membershipEnd,
-  block,
-  unblock,
+  endExpiredMembership,
+  blockOrDeleteUser,
+  unblockUser,
   creditEverybody,
 ];

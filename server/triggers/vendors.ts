@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isBlocked } from '../../common/people.ts';
 import type { VendorRecord } from '../../common/records.ts';
-import type { Doc, Fields, Query } from '../db.ts';
+import type { Doc, Fields, QueryOptions } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { readOptions } from '../search-record.ts';
@@ -25,7 +25,7 @@ export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendo
  * Returns the user who has verified the vendor's phone number, unless they are staff, an agent, or already a vendor with a
  * record.
  */
-async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
+async function findVendorUser(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
   const account = phone ? await host.accounts.findByPhone(phone) : undefined;
   const user = account && (await host.db.get<User>(`users/${account.uid}`));
   if (!user) return undefined;
@@ -37,7 +37,7 @@ async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undef
 
 /** Moves a vendor's record to the ID of the vendor's account, which the staff don't know when they create the record. */
 async function moveToVendorAccount(host: Host, { id, path, data }: Doc): Promise<boolean> {
-  const user = await ownerOf(host, data);
+  const user = await findVendorUser(host, data);
   if (!user || user.id === id) return false;
   await host.db.transaction(async (documents) => {
     const record = await documents.get(path);
@@ -53,7 +53,7 @@ async function moveToVendorAccount(host: Host, { id, path, data }: Doc): Promise
 async function changeAll<T>(
   host: Host,
   collection: string,
-  which: NonNullable<Query['where']>[number],
+  which: NonNullable<QueryOptions['where']>[number],
   changes: (record: T) => Fields,
 ): Promise<void> {
   for (const { path } of await host.db.query(collection, { where: [which] })) {
@@ -65,7 +65,7 @@ async function changeAll<T>(
 }
 
 /** Collections that refer to a vendor in one field. */
-const NAMED = [
+const VENDOR_ID_FIELDS = [
   ['orders', 'vendorId'],
   ['bookings', 'vendor.id'],
   ['appointments', 'vendor.id'],
@@ -92,7 +92,7 @@ async function replaceVendorId(host: Host, from: string, to: string): Promise<vo
   await changeAll(host, 'orders', ['vendorIds', 'array-contains', from], inOrder);
   // Quotations and unpaid orders get their `vendorIds` only when they are certain.
   await changeAll(host, 'orders', ['status', '==', 'Pending'], inOrder);
-  for (const [collection, field] of NAMED)
+  for (const [collection, field] of VENDOR_ID_FIELDS)
     await changeAll(host, collection, [field, '==', from], () => ({ [field]: to }));
   await changeAll<{ vendorsList: string[] }>(
     host,
@@ -103,20 +103,20 @@ async function replaceVendorId(host: Host, from: string, to: string): Promise<vo
 }
 
 /** Handles vendors who sign up after the staff have created their record. */
-const newVendor: Trigger = {
+const linkVendorOnSignUp: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
     const phone = (await host.accounts.find(after.id))?.phoneNo;
     if (!phone) return;
-    const query = { where: [['phone', '==', phone]], limit: 1 } satisfies Query;
+    const query = { where: [['phone', '==', phone]], limit: 1 } satisfies QueryOptions;
     for (const record of await host.db.query(VENDORS, query))
       await moveToVendorAccount(host, record);
   },
 };
 
 /** Makes a vendor whose record was deleted a customer again. */
-async function dismiss(host: Host, id: string): Promise<void> {
+async function removeVendorRole(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const [user, record] = await Promise.all([
       documents.get<User>(`users/${id}`),
@@ -127,7 +127,7 @@ async function dismiss(host: Host, id: string): Promise<void> {
 }
 
 /** Stops the sale of a vendor's products when the vendor is blocked, deletes their account or gets another role. */
-const formerVendor: Trigger = {
+const stopFormerVendorSales: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, written, after, params: { uid = '' } }) {
     const isInactive = after?.data['active'] === false;
@@ -145,7 +145,7 @@ const formerVendor: Trigger = {
  * Gives somebody the vendor role back when the staff switch their record on again. Managers and administrators keep their role. If
  * the user is blocked, the record is switched off again.
  */
-const reinstate = (host: Host, id: string): Promise<void> =>
+const restoreVendorRole = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const [user, record] = await Promise.all([
       documents.get<User>(`users/${id}`),
@@ -159,25 +159,25 @@ const reinstate = (host: Host, id: string): Promise<void> =>
   });
 
 /** Copies to the user whether the staff have switched off the vendor, because the access rules read only the user. */
-const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
+const setIsVendorOff = (host: Host, id: string, isOff: boolean): Promise<void> =>
   host.db.transaction(async (documents) => {
     const user = await documents.get<User>(`users/${id}`);
     if (user && (user.data.isVendorOff ?? false) !== isOff)
       documents.update(user.path, { isVendorOff: isOff });
   });
 
-const vendorAccount: Trigger = {
+const updateVendorAccount: Trigger = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, written, after, params: { id = '' } }) {
     if (!after) {
       // The vendor may have been stopped just before, and that event finds no record any more.
       if (before && !written) await updateProducts(host, id, vendorFieldsOfProduct(before.data));
-      return dismiss(host, id);
+      return removeVendorRole(host, id);
     }
     if (await moveToVendorAccount(host, after)) return;
     const vendor = after.data as Vendor;
-    if (before?.data['active'] === false && vendor.active) await reinstate(host, id);
-    await keepRights(host, id, vendor.active === false);
+    if (before?.data['active'] === false && vendor.active) await restoreVendorRole(host, id);
+    await setIsVendorOff(host, id, vendor.active === false);
     const shown = vendorFieldsOfProduct(vendor);
     const { movedFrom } = vendor;
     // A new record may belong to a vendor who had one before, and whose products still have the same vendor ID.
@@ -199,7 +199,7 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
   do {
     products = await host.db.query('products', {
       where: [['vendorId', '==', vendorId]],
-      behind: products.at(-1)?.id,
+      startAfter: products.at(-1)?.id,
       limit,
     });
     for (const product of products) {
@@ -211,4 +211,8 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
   } while (products.length === limit);
 }
 
-export const vendorTriggers: Trigger[] = [vendorAccount, newVendor, formerVendor];
+export const vendorTriggers: Trigger[] = [
+  updateVendorAccount,
+  linkVendorOnSignUp,
+  stopFormerVendorSales,
+];

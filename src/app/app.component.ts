@@ -19,7 +19,7 @@ import { ServerFunctions } from './core/network/server-functions';
 import { Session } from './core/session';
 
 /** Delay in milliseconds before the side menu is preloaded, so that it doesn't compete with the requests of the start. */
-const menuAfter = 5000;
+const menuPreloadDelay = 5000;
 
 /** The root of the app. It contains the side menu and all screens, and starts the services. */
 @Component({
@@ -27,8 +27,8 @@ const menuAfter = 5000;
   template: `
     <ion-app>
       <ion-menu contentId="content1" (ionWillOpen)="openMenu()">
-        @if (menuOpenings() > 0) {
-          <ng-container *ngComponentOutlet="menu(); inputs: { opening: menuOpenings() }" />
+        @if (menuOpenCount() > 0) {
+          <ng-container *ngComponentOutlet="menu(); inputs: { openCount: menuOpenCount() }" />
         }
       </ion-menu>
       <ion-router-outlet id="content1" />
@@ -46,7 +46,7 @@ export class AppComponent {
   private readonly logger = inject(LogglyLoggerService);
   private readonly nav = inject(NavController);
 
-  protected readonly menuOpenings = signal(0);
+  protected readonly menuOpenCount = signal(0);
   /** Loaded by hand: an `@defer` block would stay empty until the app restarts if its file couldn't be loaded once. */
   protected readonly menu = signal<Type<unknown> | null>(null);
 
@@ -54,15 +54,15 @@ export class AppComponent {
     handleBackKey(this.platform, this.nav);
     replaceMissingPictures();
     this.initializeApp();
-    void this.firstScreen.stands.then(() => {
+    void this.firstScreen.ready.then(() => {
       focusHeadingOfEachScreen();
       return retryWhileOffline(() => import('./core/start/after-first-screen'));
     });
-    setTimeout(() => void this.loadMenu(), menuAfter);
+    setTimeout(() => void this.loadMenu(), menuPreloadDelay);
   }
 
   protected openMenu(): void {
-    this.menuOpenings.update((openings) => openings + 1);
+    this.menuOpenCount.update((openings) => openings + 1);
     if (!this.menu()) void this.loadMenu();
   }
 
@@ -76,7 +76,7 @@ export class AppComponent {
   initializeApp(): void {
     // Load a guest's cart at once: it is on the phone, and a tap on "Add" needs it. A customer's cart can wait for the first
     // screen.
-    const isHere = this.session.uid() ? this.firstScreen.stands : Promise.resolve();
+    const isHere = this.session.uid() ? this.firstScreen.ready : Promise.resolve();
     void isHere.then(() => this.cart.setCartProducts());
     void this.platform.ready().then(() => this.startServices());
   }
@@ -88,14 +88,14 @@ export class AppComponent {
       const bar = StatusBar.setStyle({ style: Style.Light });
       await Promise.allSettled([lock, bar]);
     }
-    await this.firstScreen.stands;
+    await this.firstScreen.ready;
     await this.initailzeSubscriptions();
     this.callBackendApis();
   }
 
   async initailzeSubscriptions(): Promise<void> {
-    const { services } = await retryWhileOffline(() => import('./services'));
-    for (const service of services) {
+    const { startupServices } = await retryWhileOffline(() => import('./startup-services'));
+    for (const service of startupServices) {
       try {
         this.injector.get(service).initializeSubscriptions();
       } catch (error) {

@@ -87,11 +87,11 @@ it.each<[string, () => Promise<unknown>]>([
         provide,
         useValue: {},
       })),
-      { provide: Gateways, useValue: { named: () => undefined } },
+      { provide: Gateways, useValue: { findByName: () => undefined } },
       { provide: LabelService, useValue: { text: String } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
-      { provide: MultiRegionService, useValue: { chosenForOrder: done } },
-      { provide: OrderOpener, useValue: { tell: done, showOrderPlaced: done } },
+      { provide: MultiRegionService, useValue: { getSelectedForOrder: done } },
+      { provide: OrderOpener, useValue: { showMessage: done, showOrderPlaced: done } },
       {
         provide: ServerFunctions,
         useValue: {

@@ -10,12 +10,14 @@ export class FirebaseAccounts implements Accounts {
   }
 
   async find(uid: string): Promise<Account | undefined> {
-    return accountFrom(await this.auth.getUser(uid).catch(ignoreErrorCodes(UNKNOWN)));
+    return accountFrom(await this.auth.getUser(uid).catch(ignoreErrorCodes(USER_NOT_FOUND)));
   }
 
   async findByPhone(phoneNo: string): Promise<Account | undefined> {
     const found = this.auth.getUserByPhoneNumber(phoneNo);
-    return accountFrom(await found.catch(ignoreErrorCodes(UNKNOWN, 'auth/invalid-phone-number')));
+    return accountFrom(
+      await found.catch(ignoreErrorCodes(USER_NOT_FOUND, 'auth/invalid-phone-number')),
+    );
   }
 
   async create({ uid, phoneNo }: { uid: string; phoneNo: string }): Promise<void> {
@@ -24,20 +26,20 @@ export class FirebaseAccounts implements Accounts {
   }
 
   async disable(uid: string): Promise<void> {
-    await this.auth.updateUser(uid, { disabled: true }).catch(ignoreErrorCodes(UNKNOWN));
-    await this.auth.revokeRefreshTokens(uid).catch(ignoreErrorCodes(UNKNOWN));
+    await this.auth.updateUser(uid, { disabled: true }).catch(ignoreErrorCodes(USER_NOT_FOUND));
+    await this.auth.revokeRefreshTokens(uid).catch(ignoreErrorCodes(USER_NOT_FOUND));
   }
 
   async enable(uid: string): Promise<void> {
-    await this.auth.updateUser(uid, { disabled: false }).catch(ignoreErrorCodes(UNKNOWN));
+    await this.auth.updateUser(uid, { disabled: false }).catch(ignoreErrorCodes(USER_NOT_FOUND));
   }
 
   async delete(uid: string): Promise<void> {
-    await this.auth.deleteUser(uid).catch(ignoreErrorCodes(UNKNOWN));
+    await this.auth.deleteUser(uid).catch(ignoreErrorCodes(USER_NOT_FOUND));
   }
 }
 
-const UNKNOWN = 'auth/user-not-found';
+const USER_NOT_FOUND = 'auth/user-not-found';
 
 /** Returns an error handler that ignores these error codes. They mean that there is nothing to find or to do. */
 const ignoreErrorCodes =

@@ -8,14 +8,14 @@ import { functionsHandler } from '../../protocol/functions.ts';
 import { forwardedAddress, handleCors, networkOf, send } from '../../protocol/http.ts';
 import { appCheck } from './settings.ts';
 
-export function answerCalls(host: () => Host) {
+export function createCallHandler(host: () => Host) {
   let answer: ReturnType<typeof functionsHandler> | undefined;
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (handleCors(request, response)) return;
     if (!(await isOwnApp(request))) {
       return refuse(response, 401, 'UNAUTHENTICATED', "Only the store's own apps may call.");
     }
-    answer ??= functionsHandler(host(), functions, identify, originOf);
+    answer ??= functionsHandler(host(), functions, identify, clientNetworkOf);
     if (!(await answer(request, response))) {
       refuse(response, 404, 'NOT_FOUND', 'There is no such function.');
     }
@@ -32,7 +32,7 @@ async function identify(token?: string) {
 }
 
 /** Google's servers add the caller's address at the end of the header. */
-const originOf = (request: IncomingMessage): string => networkOf(forwardedAddress(request));
+const clientNetworkOf = (request: IncomingMessage): string => networkOf(forwardedAddress(request));
 
 /**
  * Whether the store's own app sent the request. GET requests can't prove that, so they are always accepted. Their user's token is

@@ -16,49 +16,49 @@ import {
   FieldTransform,
   type Fields,
   GeoPoint,
-  type Query,
+  type QueryOptions,
   type Transaction,
 } from '../../db.ts';
 import { createQueue, createQueues } from '../../queue.ts';
 
 /** The maximum number of attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
-const ATTEMPTS = 25;
+const MAX_ATTEMPTS = 25;
 
 export class FirebaseDb implements Db {
-  private readonly store: Firestore;
+  private readonly firestoreClient: Firestore;
   /** Retries conflicting transactions one at a time: fifty people who buy the same product would otherwise keep conflicting. */
   private readonly inTurn = createQueue();
   /** Runs transactions with the same busy path in turn: after a conflict, Firestore would wait for a second or more. */
   private readonly inTurnAt = createQueues();
 
   constructor(store: Firestore) {
-    this.store = store;
+    this.firestoreClient = store;
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
-    return toDoc(await this.store.doc(path).get());
+    return toDoc(await this.firestoreClient.doc(path).get());
   }
 
-  async query<T = Fields>(collection: string, query?: Query): Promise<Doc<T>[]> {
+  async query<T = Fields>(collection: string, query?: QueryOptions): Promise<Doc<T>[]> {
     return docsFrom(await this.queryFor(collection, query).get());
   }
 
-  async count(collection: string, query?: Query): Promise<number> {
+  async count(collection: string, query?: QueryOptions): Promise<number> {
     return (await this.queryFor(collection, query).count().get()).data().count;
   }
 
   async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
-    await this.store.doc(path).set(toFirestoreFields(data), how ?? {});
+    await this.firestoreClient.doc(path).set(toFirestoreFields(data), how ?? {});
   }
 
   async update(path: string, changes: Fields): Promise<void> {
     const given = toFirestoreFields(changes);
     // Firestore refuses an update without fields.
-    if (Object.keys(given).length) await this.store.doc(path).update(given);
+    if (Object.keys(given).length) await this.firestoreClient.doc(path).update(given);
   }
 
   async delete(path: string): Promise<void> {
-    await this.store.doc(path).delete();
+    await this.firestoreClient.doc(path).delete();
   }
 
   async add(collection: string, data: Fields): Promise<string> {
@@ -68,7 +68,7 @@ export class FirebaseDb implements Db {
   }
 
   newId(): string {
-    return this.store.collection('ids').doc().id;
+    return this.firestoreClient.collection('ids').doc().id;
   }
 
   transaction<T>(
@@ -80,18 +80,20 @@ export class FirebaseDb implements Db {
 
   private async runTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     const run = (maxAttempts: number) =>
-      this.store.runTransaction((documents) => work(this.within(documents)), { maxAttempts });
+      this.firestoreClient.runTransaction((documents) => work(this.wrapTransaction(documents)), {
+        maxAttempts,
+      });
     try {
       return await run(1);
     } catch (error) {
       // Firestore's own errors have a number as their code. Usually another transaction was faster, so try again.
       if (typeof (error as { code?: unknown }).code !== 'number') throw error;
-      return this.inTurn(() => run(ATTEMPTS));
+      return this.inTurn(() => run(MAX_ATTEMPTS));
     }
   }
 
-  private within(run: StoredTransaction): Transaction {
-    const at = (path: string) => this.store.doc(path);
+  private wrapTransaction(run: StoredTransaction): Transaction {
+    const at = (path: string) => this.firestoreClient.doc(path);
     return {
       get: async (path) => toDoc(await run.get(at(path))),
       query: async (collection, query) => docsFrom(await run.get(this.queryFor(collection, query))),
@@ -104,13 +106,16 @@ export class FirebaseDb implements Db {
     };
   }
 
-  private queryFor(collection: string, { where = [], orderBy = [], behind, limit }: Query = {}) {
-    let query: StoredQuery = this.store.collection(collection);
+  private queryFor(
+    collection: string,
+    { where = [], orderBy = [], startAfter, limit }: QueryOptions = {},
+  ) {
+    let query: StoredQuery = this.firestoreClient.collection(collection);
     for (const [field, operator, value] of where) {
       query = query.where(field, operator, toFirestoreValue(value));
     }
     for (const [field, direction] of orderBy) query = query.orderBy(field, direction);
-    if (behind) query = query.orderBy(FieldPath.documentId()).startAfter(behind);
+    if (startAfter) query = query.orderBy(FieldPath.documentId()).startAfter(startAfter);
     return limit === undefined ? query : query.limit(limit);
   }
 }
@@ -128,7 +133,7 @@ function fromFirestoreValue(value: unknown): unknown {
   if (value instanceof Timestamp) return value.toDate();
   if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
   if (Array.isArray(value)) return value.map(fromFirestoreValue);
-  return isPlainObject(value) ? mapped(value, fromFirestoreValue) : value;
+  return isPlainObject(value) ? mapValues(value, fromFirestoreValue) : value;
 }
 
 /** Converts a value to Firestore's types. Leaves out undefined fields; in a list, undefined becomes null. */
@@ -141,10 +146,10 @@ function toFirestoreValue(value: unknown): unknown {
 
 function toFirestoreFields(data: Fields): Fields {
   const given = Object.entries(data).filter(([, value]) => value !== undefined);
-  return mapped(Object.fromEntries(given), toFirestoreValue);
+  return mapValues(Object.fromEntries(given), toFirestoreValue);
 }
 
-const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
+const mapValues = (map: Fields, change: (value: unknown) => unknown): Fields =>
   Object.fromEntries(Object.entries(map).map(([name, value]) => [name, change(value)]));
 
 function transformFor({ kind, value }: FieldTransform): FieldValue {

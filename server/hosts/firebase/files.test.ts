@@ -24,7 +24,7 @@ it('keeps the URL of a file that is replaced, even by several writes at once', a
 
   const addresses = new Set(await Promise.all([bill('a'), bill('b'), bill('c')]));
   addresses.add(await bill('last'));
-  addresses.add((await files.address('orders/o1/bill 1.pdf'))!);
+  addresses.add((await files.getDownloadUrl('orders/o1/bill 1.pdf'))!);
   expect([...addresses]).toEqual([
     expect.stringMatching(
       /^https:\/\/firebasestorage\.googleapis\.com\/v0\/b\/shop\/o\/orders%2Fo1%2Fbill%201\.pdf\?alt=media&token=[\w-]{36}$/,
@@ -35,7 +35,7 @@ it('keeps the URL of a file that is replaced, even by several writes at once', a
   expect(await files.list('orders/')).toEqual(['orders/o1/bill 1.pdf']);
   await files.delete('orders/o1/bill 1.pdf');
   expect(await files.read('orders/o1/bill 1.pdf')).toBeUndefined();
-  expect(await files.address('orders/o1/bill 1.pdf')).toBeUndefined();
+  expect(await files.getDownloadUrl('orders/o1/bill 1.pdf')).toBeUndefined();
 });
 
 it('allows pages of other origins to read files', async () => {
@@ -45,9 +45,9 @@ it('allows pages of other origins to read files', async () => {
       headers: { Origin: 'https://my-shop.web.app' },
     });
   expect((await ask()).headers.get('Access-Control-Allow-Origin')).toBeNull();
-  await files.letPagesRead();
+  await files.enableCors();
   expect((await ask()).headers.get('Access-Control-Allow-Origin')).not.toBeNull();
-  await files.letPagesRead();
+  await files.enableCors();
   const settings = (await (await fetch(`${address}/b/shop`)).json()) as object;
   expect(settings).toMatchObject({ cors: [{ origin: ['*'], method: ['GET'] }] });
 });

@@ -43,7 +43,7 @@ export class FirebaseFiles implements Files {
     return this.addressOf(path, token);
   }
 
-  async address(path: string): Promise<string | undefined> {
+  async getDownloadUrl(path: string): Promise<string | undefined> {
     const known = await this.find(path);
     return known?.token && this.addressOf(path, known.token);
   }
@@ -67,7 +67,7 @@ export class FirebaseFiles implements Files {
    * Lets web pages of all origins read files, because the app has another origin than the bucket. Returns false if the server
    * isn't permitted to change the bucket's settings.
    */
-  async letPagesRead(): Promise<boolean> {
+  async enableCors(): Promise<boolean> {
     const everywhere = { origin: ['*'], method: ['GET'], responseHeader: ['Content-Type'] };
     try {
       const [{ cors: known = [] }] = await this.bucket.getMetadata();

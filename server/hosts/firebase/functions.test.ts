@@ -3,8 +3,8 @@ import type { Doc } from '../../db.ts';
 import { startTestServer } from '../../protocol/test-server.ts';
 import type { Change, Trigger } from '../../triggers/trigger.ts';
 import { TestHost } from '../local/test-host.ts';
-import { answerCalls } from './calls.ts';
-import { type WriteEvent, createTriggerFunctions, writerOf } from './follow.ts';
+import { createCallHandler } from './calls.ts';
+import { type WriteEvent, createTriggerFunctions, findWritingUser } from './trigger-functions.ts';
 
 let host: TestHost;
 beforeEach(() => {
@@ -40,7 +40,7 @@ it('runs triggers for one write at a time, with the current document', async () 
   const { orders, ordersLong } = createTriggerFunctions(
     () => host,
     [trigger('quick'), trigger('long', { isLong: true })],
-    writerOf,
+    findWritingUser,
   );
   await Promise.all([
     orders!.run(written('Pending', { authId: 'meera' })),
@@ -74,7 +74,7 @@ it('runs parallel triggers for several documents at once, but for one write of e
       heard.push(`${path} done`);
     },
   };
-  const { orders } = createTriggerFunctions(() => host, [trigger], writerOf);
+  const { orders } = createTriggerFunctions(() => host, [trigger], findWritingUser);
   const other = written('Pending', { document: 'orders/o2' });
   const events = [written('Pending'), written('Confirmed'), other];
   await Promise.all(events.map((event) => orders!.run(event)));
@@ -90,7 +90,7 @@ it('runs parallel triggers for several documents at once, but for one write of e
 
 it('lets the cloud repeat a failed event for an hour', async () => {
   const trigger: Trigger = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
-  const { orders } = createTriggerFunctions(() => host, [trigger], writerOf);
+  const { orders } = createTriggerFunctions(() => host, [trigger], findWritingUser);
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));
@@ -99,7 +99,7 @@ it('lets the cloud repeat a failed event for an hour', async () => {
 });
 
 it('limits calls by the address that the cloud reports, and can refuse other apps', async () => {
-  const answer = answerCalls(() => host);
+  const answer = createCallHandler(() => host);
   const address = await startTestServer((request, response) => void answer(request, response));
   const ask = async (from: string, name = 'users-checkUserExistenceByPhone') => {
     const headers = { 'x-forwarded-for': `1.1.1.1, ${from}` };

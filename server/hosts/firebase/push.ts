@@ -5,7 +5,7 @@ import type { Push } from '../../host.ts';
 const MAX_PHONES = 500;
 
 /** Error codes for a token that no longer belongs to a phone. */
-const GONE = [
+const INVALID_TOKEN_CODES = [
   'messaging/registration-token-not-registered',
   'messaging/invalid-registration-token',
 ];
@@ -31,7 +31,9 @@ export class FirebasePush implements Push {
         // Without this, iPhones make no sound.
         apns: { payload: { aps: { sound: 'default' } } },
       });
-      gone.push(...some.filter((_, at) => GONE.includes(responses[at]?.error?.code ?? '')));
+      gone.push(
+        ...some.filter((_, at) => INVALID_TOKEN_CODES.includes(responses[at]?.error?.code ?? '')),
+      );
     }
     return gone;
   }

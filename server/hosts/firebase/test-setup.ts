@@ -4,4 +4,4 @@ import { TestHost } from '../local/test-host.ts';
 import { WatchedDb } from './watched-db.ts';
 
 process.env['FIRESTORE_EMULATOR_HOST'] = inject('firestoreAddress');
-TestHost.documentsElsewhere = () => new WatchedDb();
+TestHost.createEmulatedDb = () => new WatchedDb();

@@ -1,6 +1,6 @@
 // Runs once before all tests that use Cloud Firestore, and starts its emulator.
 import type { TestProject } from 'vitest/node';
-import { findFreePort, startFirestore } from '../../../scripts/firestore.ts';
+import { findFreePort, startFirestoreEmulator } from '../../../scripts/firestore.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -10,7 +10,7 @@ declare module 'vitest' {
 
 export async function setup(project: TestProject) {
   const port = await findFreePort();
-  const firestore = await startFirestore(port);
+  const firestore = await startFirestoreEmulator(port);
   // Don't set an environment variable here: the tests on the local server would get it too, and change the same documents.
   project.provide('firestoreAddress', `127.0.0.1:${port}`);
   return () => void firestore.kill();

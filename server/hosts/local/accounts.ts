@@ -98,7 +98,7 @@ export class LocalAccounts implements Accounts {
   }
 
   /** Returns the account of a phone number that was verified. Creates it the first time. */
-  async withPhone(phoneNo: string): Promise<{ account: LocalAccount; isNew: boolean }> {
+  async findOrCreateByPhone(phoneNo: string): Promise<{ account: LocalAccount; isNew: boolean }> {
     const known = await this.findByPhone(phoneNo);
     if (known) return { account: known, isNew: false };
     const uid = newUid();
@@ -106,7 +106,9 @@ export class LocalAccounts implements Accounts {
     return { account: this.read(uid)!, isNew: true };
   }
 
-  async withIdentity(identity: Identity): Promise<{ account: LocalAccount; isNew: boolean }> {
+  async findOrCreateByIdentity(
+    identity: Identity,
+  ): Promise<{ account: LocalAccount; isNew: boolean }> {
     const { provider, subject, email = null, name = null, photo = null } = identity;
     const row = this.sqlite
       .prepare('SELECT uid FROM identities WHERE provider = ? AND subject = ?')
@@ -116,12 +118,15 @@ export class LocalAccounts implements Accounts {
     await this.create({ uid, phoneNo: null });
     this.sqlite.prepare('INSERT INTO identities VALUES (?, ?, ?)').run(provider, subject, uid);
     this.sqlite.prepare('UPDATE accounts SET email = ? WHERE uid = ?').run(email, uid);
-    this.describe(uid, { name, photo });
+    this.updateProfile(uid, { name, photo });
     return { account: this.read(uid)!, isNew: true };
   }
 
   /** Changes the name and the picture. Null removes a value, undefined keeps it. */
-  describe(uid: string, { name, photo }: { name?: string | null; photo?: string | null }): void {
+  updateProfile(
+    uid: string,
+    { name, photo }: { name?: string | null; photo?: string | null },
+  ): void {
     const set = (column: 'name' | 'photo', text?: string | null) => {
       if (text === undefined) return;
       this.sqlite.prepare(`UPDATE accounts SET ${column} = ? WHERE uid = ?`).run(text, uid);
@@ -138,7 +143,7 @@ export class LocalAccounts implements Accounts {
     return token;
   }
 
-  session(token: string): { uid: string; provider: string } | undefined {
+  findSession(token: string): { uid: string; provider: string } | undefined {
     return this.sqlite
       .prepare('SELECT uid, provider FROM sessions WHERE token = ?')
       .get(hashOf(token)) as { uid: string; provider: string } | undefined;

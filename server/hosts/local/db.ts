@@ -6,7 +6,7 @@ import {
   type Doc,
   FieldTransform,
   type Fields,
-  type Query,
+  type QueryOptions,
   type Transaction,
 } from '../../db.ts';
 import { type Documents, type StoredDocument, checkPath } from '../../database/documents.ts';
@@ -18,15 +18,20 @@ import {
   expandFilter,
   lastSegment,
 } from '../../database/query.ts';
-import { type Values, decodeFields, encodeFields, encodeValue } from '../../database/values.ts';
+import {
+  type EncodedFields,
+  decodeFields,
+  encodeFields,
+  encodeValue,
+} from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
 import { withoutYielding, yieldToOthers } from '../../fair-turns.ts';
 import { createQueue } from '../../queue.ts';
 
 /** The maximum number of attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
-const ATTEMPTS = 25;
+const MAX_ATTEMPTS = 25;
 
-const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+const ID_CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 export class LocalDb implements Db {
   private readonly documents: Documents;
@@ -44,17 +49,17 @@ export class LocalDb implements Db {
     return found && (toDoc(found) as Doc<T>);
   }
 
-  async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
+  async query<T = Fields>(collection: string, query: QueryOptions = {}): Promise<Doc<T>[]> {
     const found: Doc[] = [];
     await yieldToOthers();
-    for (const piece of this.documents.pieces(queryFor(collection, query))) {
+    for (const piece of this.documents.queryInBatches(queryFor(collection, query))) {
       for (const document of piece) found.push(toDoc(document));
       await yieldToOthers();
     }
     return found as Doc<T>[];
   }
 
-  async count(collection: string, query: Query = {}): Promise<number> {
+  async count(collection: string, query: QueryOptions = {}): Promise<number> {
     await yieldToOthers();
     return this.documents.count(queryFor(collection, query));
   }
@@ -81,7 +86,9 @@ export class LocalDb implements Db {
   }
 
   newId(): string {
-    return Array.from({ length: 20 }, () => LETTERS[randomInt(LETTERS.length)]).join('');
+    return Array.from({ length: 20 }, () => ID_CHARACTERS[randomInt(ID_CHARACTERS.length)]).join(
+      '',
+    );
   }
 
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
@@ -91,7 +98,7 @@ export class LocalDb implements Db {
   }
 
   private async retryTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
-    for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
+    for (let attempt = 1; attempt < MAX_ATTEMPTS; attempt++) {
       await yieldToOthers();
       const done = await this.attempt(work);
       if (done) return done.result;
@@ -103,7 +110,7 @@ export class LocalDb implements Db {
   private async attempt<T>(
     work: (documents: Transaction) => Promise<T>,
   ): Promise<{ result: T } | undefined> {
-    const attempted = new Attempt(this.documents);
+    const attempted = new TransactionAttempt(this.documents);
     try {
       const result = await withoutYielding(() => work(attempted));
       if (!attempted.isUpToDate()) return undefined;
@@ -118,15 +125,15 @@ export class LocalDb implements Db {
 }
 
 /** One attempt to run a transaction. Remembers what was read, to check at the end whether it has changed. */
-class Attempt implements Transaction {
+class TransactionAttempt implements Transaction {
   readonly writes: Write[] = [];
   private readonly documents: Documents;
   private readonly reads: { again: () => (StoredDocument | undefined)[]; seen: string }[] = [];
-  private readonly begun: number;
+  private readonly initialCommitTime: number;
 
   constructor(documents: Documents) {
     this.documents = documents;
-    this.begun = documents.time;
+    this.initialCommitTime = documents.lastCommitTime;
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
@@ -135,7 +142,7 @@ class Attempt implements Transaction {
     return found && (toDoc(found) as Doc<T>);
   }
 
-  async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
+  async query<T = Fields>(collection: string, query: QueryOptions = {}): Promise<Doc<T>[]> {
     const asked = queryFor(collection, query);
     return this.read(() => this.documents.query(asked)).map((found) => toDoc(found!)) as Doc<T>[];
   }
@@ -154,7 +161,7 @@ class Attempt implements Transaction {
 
   isUpToDate(): boolean {
     // Skip the comparison if nobody has written anything since the transaction began, which is the usual case.
-    if (this.documents.time === this.begun) return true;
+    if (this.documents.lastCommitTime === this.initialCommitTime) return true;
     return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
   }
 
@@ -178,7 +185,7 @@ export const toDoc = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>)
 
 function queryFor(
   collection: string,
-  { where = [], orderBy = [], behind, limit }: Query,
+  { where = [], orderBy = [], startAfter, limit }: QueryOptions,
 ): StoreQuery {
   checkPath(collection, 'collection');
   const field = (text: string) => formatFieldPath(text.split('.'));
@@ -189,14 +196,20 @@ function queryFor(
     field: field(name),
     descending: direction === 'desc',
   }));
-  const start = behind
-    ? { before: false, values: [{ referenceValue: `${collection}/${behind}` }] }
+  const start = startAfter
+    ? { before: false, values: [{ referenceValue: `${collection}/${startAfter}` }] }
     : undefined;
-  return { collection, either, order: completeSortOrder(order, either), start, limit };
+  return {
+    collection,
+    alternatives: either,
+    order: completeSortOrder(order, either),
+    start,
+    limit,
+  };
 }
 
 function createSetWrite(path: string, data: Fields, merge = false): Write {
-  const parts = new Parts();
+  const parts = new WriteBuilder();
   if (merge) {
     parts.merge([], data);
     return { kind: 'set', path, ...parts.changes() };
@@ -206,15 +219,15 @@ function createSetWrite(path: string, data: Fields, merge = false): Write {
 }
 
 function createUpdateWrite(path: string, changes: Fields): Write {
-  const parts = new Parts();
+  const parts = new WriteBuilder();
   for (const [name, value] of Object.entries(changes)) parts.put(name.split('.'), value);
   return { kind: 'set', path, ...parts.changes(), expect: { exists: true } };
 }
 
 /** Separates data into plain values and transforms, which the database calculates. */
-class Parts {
+class WriteBuilder {
   readonly transforms: Transform[] = [];
-  private fields: Values = {};
+  private fields: EncodedFields = {};
   private readonly mask: FieldPath[] = [];
 
   changes() {

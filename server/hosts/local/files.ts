@@ -7,7 +7,7 @@ import { runInTransaction } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
 import { createQueue } from '../../queue.ts';
 import { isPicturePath } from '../picture-path.ts';
-import { ownHostNames } from './names.ts';
+import { ownHostPattern } from './host-names.ts';
 
 export const BUCKET = 'corner-shop.local';
 
@@ -22,11 +22,11 @@ export interface StoredFile {
   /** Anybody who knows the token may read the file. */
   token: string;
   /** Metadata that the client has sent with the file. */
-  notes: Record<string, string>;
+  customMetadata: Record<string, string>;
 }
 
-interface Beside extends Partial<Pick<StoredFile, 'notes' | 'token'>> {
-  along?: () => void;
+interface SaveOptions extends Partial<Pick<StoredFile, 'customMetadata' | 'token'>> {
+  beforeCommit?: () => void;
 }
 
 /** Files in a folder, which are found by a table in the database. A file that is replaced gets a new URL. */
@@ -34,7 +34,7 @@ export class LocalFiles implements Files {
   private readonly sqlite: DatabaseSync;
   private readonly folder: string;
   /** Folder for uploads that aren't complete yet. */
-  readonly arriving: string;
+  readonly uploadFolder: string;
   private readonly origin: string;
   private readonly backupInTurn = createQueue();
   /** Files that were deleted during a backup. They stay on disk until it is done. */
@@ -43,11 +43,11 @@ export class LocalFiles implements Files {
   constructor(sqlite: DatabaseSync, folder: string, origin: string) {
     this.sqlite = sqlite;
     this.folder = folder;
-    this.arriving = join(folder, 'arriving');
+    this.uploadFolder = join(folder, 'arriving');
     this.origin = origin;
     // Delete incomplete uploads, because clients can't continue them after a restart of the server.
-    rmSync(this.arriving, { recursive: true, force: true });
-    mkdirSync(this.arriving, { recursive: true });
+    rmSync(this.uploadFolder, { recursive: true, force: true });
+    mkdirSync(this.uploadFolder, { recursive: true });
     sqlite.exec(`
       CREATE TABLE IF NOT EXISTS files (
         path TEXT PRIMARY KEY, name TEXT NOT NULL, content_type TEXT NOT NULL, size INTEGER NOT NULL,
@@ -72,39 +72,39 @@ export class LocalFiles implements Files {
   /** Adds a piece to an incomplete upload. Resolves when the piece is safely on disk. */
   async append(name: string, piece: Uint8Array): Promise<void> {
     try {
-      await appendFile(join(this.arriving, name), piece, { flush: true });
+      await appendFile(join(this.uploadFolder, name), piece, { flush: true });
     } catch (error) {
-      await this.drop(name);
+      await this.discardUpload(name);
       throw error;
     }
   }
 
   /** Deletes an incomplete upload. */
-  async drop(name: string): Promise<void> {
-    await rm(join(this.arriving, name), { force: true });
+  async discardUpload(name: string): Promise<void> {
+    await rm(join(this.uploadFolder, name), { force: true });
   }
 
   /**
-   * Stores a file, given as its bytes or as the name of a complete upload. `along` runs in the same transaction: it stores the event
-   * for the triggers, so that no file is stored without its event.
+   * Stores a file, given as its bytes or as the name of a complete upload. `beforeCommit` runs in the same transaction: it stores
+   * the event for the triggers, so that no file is stored without its event.
    */
   async store(
     path: string,
     content: Uint8Array | string,
     contentType: string,
-    { along, notes = {}, token = randomUUID() }: Beside = {},
+    { beforeCommit, customMetadata = {}, token = randomUUID() }: SaveOptions = {},
   ): Promise<StoredFile> {
     const name = typeof content === 'string' ? content : randomUUID();
     if (typeof content !== 'string') await this.append(name, content);
     const stored = join(this.folder, name);
-    await rename(join(this.arriving, name), stored);
+    await rename(join(this.uploadFolder, name), stored);
     const { size } = await stat(stored);
     const before = this.find(path);
     runInTransaction(this.sqlite, () => {
       this.sqlite
         .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
-        .run(path, name, contentType, size, Date.now(), token, JSON.stringify(notes));
-      along?.();
+        .run(path, name, contentType, size, Date.now(), token, JSON.stringify(customMetadata));
+      beforeCommit?.();
     });
     if (before) await this.remove(before);
     return this.find(path)!;
@@ -128,14 +128,14 @@ export class LocalFiles implements Files {
     return this.addressOf(await this.store(path, bytes, contentType));
   }
 
-  async address(path: string): Promise<string | undefined> {
+  async getDownloadUrl(path: string): Promise<string | undefined> {
     const file = this.find(path);
     return file && this.addressOf(file);
   }
 
   isOwnPicture(address: unknown): boolean {
     if (typeof address !== 'string' || address.length > 2000) return false;
-    const place = new RegExp(`^http://${ownHostNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`);
+    const place = new RegExp(`^http://${ownHostPattern(this.origin)}:\\d+/v0/b/${BUCKET}/o/`);
     return place.test(address) && isPicturePath(address.replace(place, ''));
   }
 
@@ -191,5 +191,5 @@ const fileFrom = (row: Record<string, unknown>): StoredFile => ({
   size: row['size'] as number,
   created: row['created'] as number,
   token: row['token'] as string,
-  notes: JSON.parse(row['notes'] as string) as Record<string, string>,
+  customMetadata: JSON.parse(row['notes'] as string) as Record<string, string>,
 });

@@ -22,13 +22,13 @@ test('finds different locations for two addresses in a district, but always the 
 });
 
 test('names the place that is nearest to a location, but none for the open sea', async () => {
-  const { results } = await geo.name({ lat: 18.95, lng: 72.83 });
+  const { results } = await geo.findAddressAt({ lat: 18.95, lng: 72.83 });
   expect(results[0]?.address_components.map((part) => part.long_name)).toEqual([
     'Mumbai',
     'Maharashtra',
     '400001',
     'India',
   ]);
-  expect((await geo.name({ lat: 0, lng: 80 })).status).toBe('ZERO_RESULTS');
+  expect((await geo.findAddressAt({ lat: 0, lng: 80 })).status).toBe('ZERO_RESULTS');
   expect((await geo.find('Atlantis')).status).toBe('ZERO_RESULTS');
 });

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { KNOWN_PLACES, type Place, roadKm, straightKm } from '../../../common/places.ts';
 import type { Geocoder, GeocodingReply, Position } from '../../host.ts';
 
-const FARTHEST_PLACE = 50;
+const MAX_DISTANCE_KM = 50;
 
 /** A geocoder that works without a network. It knows about 150 places, and locates addresses near one of them. */
 export const builtInGeocoder: Geocoder = {
@@ -10,17 +10,19 @@ export const builtInGeocoder: Geocoder = {
     const place = placeIn(address);
     if (!place) return { status: 'ZERO_RESULTS', results: [] };
     const [north, east] = offsetOf(address);
-    return reply(place, { lat: place[4] + north, lng: place[5] + east });
+    return createGeocodingReply(place, { lat: place[4] + north, lng: place[5] + east });
   },
 
-  async name(position) {
+  async findAddressAt(position) {
     const [nearest] = KNOWN_PLACES.map((place) => ({
       place,
       km: straightKm(position, positionOf(place)),
     }))
-      .filter(({ km }) => km <= FARTHEST_PLACE)
+      .filter(({ km }) => km <= MAX_DISTANCE_KM)
       .sort((a, b) => a.km - b.km);
-    return nearest ? reply(nearest.place, position) : { status: 'ZERO_RESULTS', results: [] };
+    return nearest
+      ? createGeocodingReply(nearest.place, position)
+      : { status: 'ZERO_RESULTS', results: [] };
   },
 
   async distance(from, to) {
@@ -55,7 +57,10 @@ function offsetOf(address: string): [north: number, east: number] {
   return [hash.readInt8(0) / 40_000, hash.readInt8(1) / 40_000];
 }
 
-function reply([name, city, state, pincode]: Place, location: Position): GeocodingReply {
+function createGeocodingReply(
+  [name, city, state, pincode]: Place,
+  location: Position,
+): GeocodingReply {
   const component = (long_name: string, type: string) => ({ long_name, types: [type] });
   return {
     status: 'OK',

@@ -5,22 +5,22 @@ import type { StoreClock } from '../../../common/clock.ts';
 import type { Db } from '../../db.ts';
 import type { Host } from '../../host.ts';
 import { triggers } from '../../triggers/all.ts';
-import { ServerNotes } from '../../database/file.ts';
+import { KeyValueStore } from '../../database/file.ts';
 import { Documents } from '../../database/documents.ts';
 import { decodeFields } from '../../database/values.ts';
 import { LocalAccounts } from './accounts.ts';
 import { backUp } from './back-up.ts';
-import { Background } from './background.ts';
+import { TriggerQueue } from './trigger-queue.ts';
 import { LocalDb } from './db.ts';
 import { LocalFiles } from './files.ts';
-import { localGateways, Sandbox } from './gateways.ts';
+import { localGateways, PaymentSandbox } from './gateways.ts';
 import { builtInGeocoder } from './geo.ts';
 import { LocalPush } from './push.ts';
 import { LocalSearch } from './search.ts';
 import { SignInTokens } from './tokens.ts';
 
 /** Returns the URL of one of the local services. They use the four ports after the app's own. */
-export function servicePortAddress(publicAddress: string, port: 1 | 2 | 3 | 4): string {
+export function localServiceUrl(publicAddress: string, port: 1 | 2 | 3 | 4): string {
   const address = new URL(publicAddress);
   address.port = String(Number(address.port) + port);
   return address.origin;
@@ -31,14 +31,14 @@ export class LocalHost implements Host {
   readonly db: Db;
   readonly files: LocalFiles;
   readonly accounts: LocalAccounts;
-  readonly notes: ServerNotes;
+  readonly serverState: KeyValueStore;
   readonly tokens: SignInTokens;
   readonly push = new LocalPush();
-  readonly sandbox: Sandbox;
+  readonly sandbox: PaymentSandbox;
   readonly gateways: Host['gateways'];
   readonly geocoder = builtInGeocoder;
   readonly search: LocalSearch;
-  readonly background: Background;
+  readonly triggerQueue: TriggerQueue;
   readonly publicAddress: string;
   /** Copies all data into another folder. */
   readonly backUp: (to: string) => Promise<object>;
@@ -48,23 +48,19 @@ export class LocalHost implements Host {
     this.documents = new Documents(sqlite);
     this.backUp = (to) => this.files.keepFilesDuring(() => backUp(sqlite, folder, to));
     this.db = db ?? new LocalDb(this.documents);
-    this.files = new LocalFiles(
-      sqlite,
-      join(folder, 'files'),
-      servicePortAddress(publicAddress, 3),
-    );
+    this.files = new LocalFiles(sqlite, join(folder, 'files'), localServiceUrl(publicAddress, 3));
     this.accounts = new LocalAccounts(sqlite);
-    this.notes = new ServerNotes(sqlite);
+    this.serverState = new KeyValueStore(sqlite);
     this.search = new LocalSearch(sqlite);
-    this.tokens = new SignInTokens(this.notes, this.accounts);
-    this.sandbox = new Sandbox(this.db, servicePortAddress(publicAddress, 4));
+    this.tokens = new SignInTokens(this.serverState, this.accounts);
+    this.sandbox = new PaymentSandbox(this.db, localServiceUrl(publicAddress, 4));
     this.gateways = localGateways(this.db, publicAddress, this.sandbox);
-    this.background = new Background(this, triggers, sqlite);
-    this.documents.storeWith((changes, by) => this.background.written(changes, by));
+    this.triggerQueue = new TriggerQueue(this, triggers, sqlite);
+    this.documents.onBeforeCommit((changes, by) => this.triggerQueue.addWrites(changes, by));
   }
 
   /** The store's time zone. Once it is stored in the settings, it stays the same if the store moves to another machine. */
-  get zone(): string {
+  get timeZone(): string {
     const fieldsOf = (path: string) => decodeFields(this.documents.read(path)?.fields ?? {});
     return (
       process.env['STORE_TZ'] ||

@@ -9,7 +9,7 @@ import type { Push } from '../../host.ts';
 export const pushTokenOf = (secret: string): string =>
   `local-${createHash('sha256').update(secret).digest('hex')}`;
 
-type Notice = Parameters<Push['send']>[1];
+type PushNotification = Parameters<Push['send']>[1];
 
 /** Sends notifications without an outside service: each phone keeps a response of the server open, and receives them on it. */
 export class LocalPush implements Push {
@@ -29,7 +29,7 @@ export class LocalPush implements Push {
   }
 
   /** Returns the tokens that are invalid. Phones that aren't connected may come back, so their tokens stay valid. */
-  async send(tokens: string[], notice: Notice): Promise<string[]> {
+  async send(tokens: string[], notice: PushNotification): Promise<string[]> {
     const known = tokens.filter((token) => token.startsWith('local-'));
     for (const token of known) {
       const phone = this.phones.get(token);

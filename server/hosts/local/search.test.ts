@@ -172,7 +172,7 @@ test('skips an invalid product when it creates the index', async () => {
   await db.set('products/broken', { prodName: 7, categories: 'grocery' });
   await db.set('products/tea', { prodName: 'Tea' });
   const search = new LocalSearch(new DatabaseSync(':memory:'));
-  await search.load(db, documents);
+  await search.ensureIndex(db, documents);
   expect(ids(search, '')).toEqual(['tea']);
 });
 
@@ -183,10 +183,10 @@ test('creates the index again at the start only if its definition has changed', 
   sqlite.exec('CREATE VIRTUAL TABLE search_terms USING fts5 (terms)');
   const search = new LocalSearch(sqlite);
   await search.save([{ objectID: 'old', prodName: 'Teapot' }]);
-  await search.load(db, documents);
+  await search.ensureIndex(db, documents);
   expect(ids(search, 'tea')).toEqual(['tea']);
   await db.set('products/cup', { prodName: 'Teacup' });
-  await new LocalSearch(sqlite).load(db, documents);
+  await new LocalSearch(sqlite).ensureIndex(db, documents);
   expect(ids(search, 'tea')).toEqual(['tea']);
 });
 
@@ -224,9 +224,9 @@ test('after random changes of products, the search records equal newly built one
     else await db.set(path, kind < 20 ? others : { ...others, [field]: fields[field]!() });
     // Mostly, the next change comes before the triggers of this one have run.
     if (roll(5)) continue;
-    await host.settled();
+    await host.waitForTriggers();
     const fresh = new LocalSearch(new DatabaseSync(':memory:'));
-    await fresh.load(db, documents);
+    await fresh.ensureIndex(db, documents);
     expect(recordsIn(search)).toEqual(recordsIn(fresh));
   }
 });

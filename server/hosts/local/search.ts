@@ -45,7 +45,7 @@ export interface SearchResult {
  * The fields of a product in which text is searched, and `sortedAt`, by which results are sorted. A field that was removed from
  * the product is null.
  */
-interface Searched {
+interface SearchedFields {
   prodName?: string | null;
   searchKeywords?: string[] | null;
   productCode?: string | null;
@@ -99,16 +99,16 @@ const isNumber = (word: string) => /^\p{N}/u.test(word);
 const VERSION = 5;
 
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
-const TERMS = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
+const TERMS_TABLE_SQL = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
   terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
   tokenize="ascii tokenchars ':'"
 )`;
 
 /** How many records are stored at a time. This takes a few milliseconds. */
-const AT_ONCE = 100;
+const SAVE_BATCH_SIZE = 100;
 
 /** How many values of `place` are reserved for the products of one second. */
-const SECOND = 2 ** 20;
+const PLACES_PER_SECOND = 2 ** 20;
 
 interface Row {
   place: number;
@@ -131,13 +131,13 @@ export class LocalSearch implements Search {
       );
       CREATE VIRTUAL TABLE IF NOT EXISTS search_vocabulary USING fts5vocab(search_terms, row);
     `);
-    if (!this.terms()) sqlite.exec(TERMS);
+    if (!this.readTermsTableSql()) sqlite.exec(TERMS_TABLE_SQL);
   }
 
   /** Creates the index if there is none yet, or if its definition has changed. Creates it completely or not at all. */
-  async load(db: Db, documents: Documents): Promise<void> {
+  async ensureIndex(db: Db, documents: Documents): Promise<void> {
     const isFilled = this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get();
-    if (isFilled && this.terms() === TERMS) return;
+    if (isFilled && this.readTermsTableSql() === TERMS_TABLE_SQL) return;
     this.clear();
     const regions = await readCatalogueRegions(db);
     const add = (found: StoredDocument) => {
@@ -149,7 +149,7 @@ export class LocalSearch implements Search {
       }
     };
     runInTransaction(this.sqlite, () => {
-      for (const products of documents.pieces(createCollectionQuery('products'))) {
+      for (const products of documents.queryInBatches(createCollectionQuery('products'))) {
         for (const product of products) {
           add(product);
           if (!product.fields['options']?.arrayValue?.values?.length) continue;
@@ -160,20 +160,20 @@ export class LocalSearch implements Search {
   }
 
   async save(records: SearchRecord[]): Promise<void> {
-    for (let first = 0; first < records.length; first += AT_ONCE) {
+    for (let first = 0; first < records.length; first += SAVE_BATCH_SIZE) {
       await yieldToOthers();
-      const some = records.slice(first, first + AT_ONCE);
+      const some = records.slice(first, first + SAVE_BATCH_SIZE);
       runInTransaction(this.sqlite, () => some.forEach((record) => this.put(record)));
     }
   }
 
   async remove(objectID: string): Promise<void> {
     const row = this.rowOf(objectID);
-    if (row) runInTransaction(this.sqlite, () => this.forget(row.place));
+    if (row) runInTransaction(this.sqlite, () => this.deleteRecord(row.place));
   }
 
   clear(): void {
-    this.sqlite.exec(`DELETE FROM search_records; DROP TABLE search_terms; ${TERMS}`);
+    this.sqlite.exec(`DELETE FROM search_records; DROP TABLE search_terms; ${TERMS_TABLE_SQL}`);
   }
 
   async searchKey(): Promise<string> {
@@ -227,9 +227,10 @@ export class LocalSearch implements Search {
     const numbers = words.flat().filter(isNumber);
     const complete = anyWord ? asked : numbers.map((number) => `"${number}"`);
     const ranks = asked.length && !order ? [nameTerm(splitIntoWords(text)), ...complete] : [];
-    const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
-    const first = order ? `${VALUE} ${order.order},` : rank && `${rank} DESC,`;
-    const matching = MATCHING + ` AND coalesce(${VALUE}, 0) BETWEEN ? AND ?`.repeat(ranges.length);
+    const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCH_SQL}))`).join(' + ');
+    const first = order ? `${FIELD_VALUE_SQL} ${order.order},` : rank && `${rank} DESC,`;
+    const matching =
+      MATCH_SQL + ` AND coalesce(${FIELD_VALUE_SQL}, 0) BETWEEN ? AND ?`.repeat(ranges.length);
     const limits = ranges.flatMap(({ field, least, most }) => [`$.${field}`, least, most]);
     const places = this.sqlite
       .prepare(
@@ -263,26 +264,26 @@ export class LocalSearch implements Search {
           .run(text, known.place);
         return;
       }
-      this.forget(known.place);
+      this.deleteRecord(known.place);
     }
     const { lastInsertRowid } = this.sqlite
       .prepare(
         `INSERT INTO search_records SELECT coalesce(max(place) + 1, :from), :id, :text
-         FROM search_records WHERE place >= :from AND place < :from + ${SECOND}`,
+         FROM search_records WHERE place >= :from AND place < :from + ${PLACES_PER_SECOND}`,
       )
-      .run({ from: second * SECOND, id: record.objectID, text });
+      .run({ from: second * PLACES_PER_SECOND, id: record.objectID, text });
     this.sqlite
       .prepare('INSERT INTO search_terms (rowid, terms) VALUES (?, ?)')
       .run(lastInsertRowid, terms);
   }
 
-  private forget(place: number): void {
+  private deleteRecord(place: number): void {
     this.sqlite.prepare('DELETE FROM search_records WHERE place = ?').run(place);
     this.sqlite.prepare('DELETE FROM search_terms WHERE rowid = ?').run(place);
   }
 
   /** Returns the SQL with which the index was created. */
-  private terms(): unknown {
+  private readTermsTableSql(): unknown {
     const made = this.sqlite.prepare("SELECT sql FROM sqlite_master WHERE name = 'search_terms'");
     return made.get()?.['sql'];
   }
@@ -294,12 +295,18 @@ export class LocalSearch implements Search {
   }
 }
 
-const MATCHING = 'FROM search_terms WHERE search_terms MATCH ?';
-const VALUE =
+const MATCH_SQL = 'FROM search_terms WHERE search_terms MATCH ?';
+const FIELD_VALUE_SQL =
   '(SELECT json_extract(record, ?) FROM search_records WHERE place = search_terms.rowid)';
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
-  const { prodName, searchKeywords, productCode, sortedAt = 0, ...others } = record as Searched;
+  const {
+    prodName,
+    searchKeywords,
+    productCode,
+    sortedAt = 0,
+    ...others
+  } = record as SearchedFields;
   const variants = others.isPriceList ? [others.priceList ?? []].flat() : [];
   const labels = variants.map((variant) => variant?.weight);
   const name = splitIntoWords(prodName ?? '');

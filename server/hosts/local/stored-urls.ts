@@ -3,10 +3,10 @@ import type { LocalHost } from './host.ts';
 
 /** Pictures and links are stored with the server's address. Updates them if the address has changed. */
 export function updateStoredUrls(
-  { notes, documents, publicAddress }: LocalHost,
+  { serverState, documents, publicAddress }: LocalHost,
   sqlite: DatabaseSync,
 ): void {
-  const before = notes.get('address');
+  const before = serverState.get('address');
   if (!before || before === publicAddress) return;
   const [from, to] = [new URL(before), new URL(publicAddress)];
   const isUpwards = Number(to.port) > Number(from.port);
@@ -20,6 +20,6 @@ export function updateStoredUrls(
     const on = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + step}`;
     for (const change of changes) change.run({ from: on(from), to: on(to) });
   }
-  documents.restamp();
-  notes.set('address', publicAddress);
+  documents.markAllChanged();
+  serverState.set('address', publicAddress);
 }

@@ -16,29 +16,29 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
  *
  *     const host = new TestHost();
  *     await host.db.set('orders/o1', { status: 'Pending' });
- *     await host.settled();      // waits for all triggers, and throws if one has failed
+ *     await host.waitForTriggers(); // waits for all triggers, and throws if one has failed
  */
 export class TestHost extends LocalHost {
   /** Creates another database for the documents. Set if the tests run on Cloud Firestore. */
-  static documentsElsewhere?: () => WatchedDb;
-  private readonly elsewhere?: WatchedDb;
+  static createEmulatedDb?: () => WatchedDb;
+  private readonly emulatedDb?: WatchedDb;
   /** What `now()` returns. Change it to let time pass. */
   time = new Date('2026-03-05T06:30:00Z');
-  /** What `zone` returns. */
-  place = 'Asia/Kolkata';
+  /** What `timeZone` returns. */
+  testTimeZone = 'Asia/Kolkata';
   readonly failures: unknown[] = [];
   readonly sqlite: DatabaseSync;
 
   constructor(content?: Uint8Array) {
-    const elsewhere = TestHost.documentsElsewhere?.();
+    const elsewhere = TestHost.createEmulatedDb?.();
     const own = mkdtempSync(join(folder, 'host-'));
     const sqlite = new DatabaseSync(':memory:');
     if (content) sqlite.deserialize(content);
     super(sqlite, own, 'http://localhost:4300', elsewhere);
     this.sqlite = sqlite;
     if (!elsewhere) return;
-    this.elsewhere = elsewhere;
-    elsewhere.tell = (changes, by) => this.background.written(changes, by);
+    this.emulatedDb = elsewhere;
+    elsewhere.onWrite = (changes, by) => this.triggerQueue.addWrites(changes, by);
   }
 
   /** Returns a new store with the same data, but without files. */
@@ -46,21 +46,21 @@ export class TestHost extends LocalHost {
     const copy = new (this.constructor as new (content: Uint8Array) => this)(
       this.sqlite.serialize(),
     );
-    await copy.elsewhere?.fillLike(this.elsewhere!);
+    await copy.emulatedDb?.copyFrom(this.emulatedDb!);
     return copy;
   }
 
   /** Writes or deletes a complete document as this user, without checking the access rules. */
   async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
-    if (this.elsewhere) return this.elsewhere.writeAs(uid, path, data);
+    if (this.emulatedDb) return this.emulatedDb.writeAs(uid, path, data);
     const write = data
       ? ({ kind: 'set', path, fields: encodeFields(data) } as const)
       : ({ kind: 'delete', path } as const);
     this.documents.commit([write], { uid, token: {} });
   }
 
-  override get zone(): string {
-    return this.place;
+  override get timeZone(): string {
+    return this.testTimeZone;
   }
 
   override now(): Date {
@@ -71,8 +71,8 @@ export class TestHost extends LocalHost {
     this.failures.push(error);
   }
 
-  async settled(): Promise<void> {
-    await this.background.settled();
+  async waitForTriggers(): Promise<void> {
+    await this.triggerQueue.waitUntilIdle();
     if (this.failures.length) throw this.failures[0];
   }
 }

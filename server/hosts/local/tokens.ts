@@ -1,12 +1,12 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Requester } from '../../database/access.ts';
-import type { ServerNotes } from '../../database/file.ts';
+import type { KeyValueStore } from '../../database/file.ts';
 import type { LocalAccount, LocalAccounts } from './accounts.ts';
 
 const PROJECT = 'corner-shop';
 
 /** How long a token is valid, in seconds. */
-export const TOKEN_AGE = 3600;
+export const TOKEN_LIFETIME = 3600;
 
 export class TokenError extends Error {}
 
@@ -20,7 +20,7 @@ export class SignInTokens {
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
 
-  constructor(notes: ServerNotes, accounts: LocalAccounts) {
+  constructor(notes: KeyValueStore, accounts: LocalAccounts) {
     this.accounts = accounts;
     this.secret = notes.get('secret') ?? randomBytes(32).toString('base64');
     notes.set('secret', this.secret);
@@ -38,7 +38,7 @@ export class SignInTokens {
         user_id: uid,
         iat: now,
         auth_time: now,
-        exp: now + TOKEN_AGE,
+        exp: now + TOKEN_LIFETIME,
         phone_number: phoneNo,
         email,
         name,

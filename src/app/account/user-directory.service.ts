@@ -33,9 +33,9 @@ export class UserDirectoryService {
 
   /** The accounts by role. Users who were active last come first. */
   readonly lists = {
-    Users: this.followUsersWithRole('user'),
-    Agents: this.followUsersWithRole('deliveryAgent'),
-    Admins: this.followUsersWithRole('admin'),
+    Users: this.createRoleList('user'),
+    Agents: this.createRoleList('deliveryAgent'),
+    Admins: this.createRoleList('admin'),
   };
 
   private readonly total = signal<number | undefined>(undefined);
@@ -57,7 +57,7 @@ export class UserDirectoryService {
     this.stopTotal();
   }
 
-  private followUsersWithRole(role: UserRole): LiveList<User> {
+  private createRoleList(role: UserRole): LiveList<User> {
     return new LiveList<User>(
       () =>
         query(
@@ -105,20 +105,20 @@ export class UserDirectoryService {
     await this.write((change) =>
       change
         .update(this.account(uid), { active: false })
-        .set(this.mark(uid), { deleteData: false }),
+        .set(this.blockRecord(uid), { deleteData: false }),
     );
   }
 
   @logged(rethrow)
   async unblockUser(uid: string): Promise<void> {
     await this.write((change) =>
-      change.update(this.account(uid), { active: true }).delete(this.mark(uid)),
+      change.update(this.account(uid), { active: true }).delete(this.blockRecord(uid)),
     );
   }
 
   @logged(rethrow)
   async blockAndDeleteData(uid: string): Promise<void> {
-    await this.write((change) => change.set(this.mark(uid), { deleteData: true }));
+    await this.write((change) => change.set(this.blockRecord(uid), { deleteData: true }));
   }
 
   /** Sets the agent who will deliver the customer's next orders. */
@@ -132,5 +132,5 @@ export class UserDirectoryService {
   }
 
   private readonly account = (uid: string): DocumentReference => doc(this.db, `users/${uid}`);
-  private readonly mark = (uid: string): DocumentReference => doc(this.db, `block/${uid}`);
+  private readonly blockRecord = (uid: string): DocumentReference => doc(this.db, `block/${uid}`);
 }

@@ -1,4 +1,4 @@
-import { hidePlaceholderName, isEmail, newUser } from './user';
+import { createUserRecord, hidePlaceholderName, isEmail } from './user';
 
 it.each([
   ['ann@shop.com', true],
@@ -26,8 +26,8 @@ it.each([
 
 it('creates an active customer account that names who invited the customer', () => {
   const account = { name: 'Ann B', email: '', phoneNo: '+919845012345' };
-  expect(newUser(account, 'otp', '')).not.toHaveProperty('referrer');
-  expect(newUser(account, 'google', 'meera')).toMatchObject({
+  expect(createUserRecord(account, 'otp', '')).not.toHaveProperty('referrer');
+  expect(createUserRecord(account, 'google', 'meera')).toMatchObject({
     lowercaseName: 'ann b',
     role: 'user',
     active: true,

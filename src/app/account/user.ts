@@ -59,7 +59,7 @@ export const isEmail = (text: string) =>
   /^[^\s@.,;:<>()"]+(\.[^\s@.,;:<>()"]+)*@([\p{L}\p{M}\d-]+\.)+[\p{L}\p{M}\d-]{2,}$/u.test(text);
 
 /** Creates the account record for a user's first sign-in. */
-export function newUser(
+export function createUserRecord(
   { name, email, phoneNo }: Pick<User, 'name' | 'email' | 'phoneNo'>,
   loginMode: LoginMode,
   invitedBy: string,

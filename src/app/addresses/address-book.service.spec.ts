@@ -82,9 +82,9 @@ it('uses the address that was entered at the checkout, even if it is not the def
 
 it('finds an address that was entered on another phone', async () => {
   store.account = {};
-  expect(await book.isNeeded()).toBe(true);
+  expect(await book.isAddressMissing()).toBe(true);
   store.account = { defaultAddress: address('home', true) };
-  expect(await book.isNeeded()).toBe(false);
+  expect(await book.isAddressMissing()).toBe(false);
   expect(phone.get('userDefaultAddress')).toMatchObject({ id: 'home' });
 });
 

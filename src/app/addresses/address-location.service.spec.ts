@@ -36,7 +36,10 @@ it.each<[string, Partial<UserAddress>, choice: string, asks: boolean, object | u
     ],
   });
   const address = { ...located, ...typed };
-  const confirmed = await TestBed.inject(AddressLocationService).confirm(address, located);
+  const confirmed = await TestBed.inject(AddressLocationService).confirmCoordinates(
+    address,
+    located,
+  );
   expect(confirmed).toEqual(result && { ...address, ...result });
   expect(ask).toHaveBeenCalledTimes(asks ? 1 : 0);
 });

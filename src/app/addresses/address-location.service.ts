@@ -20,7 +20,10 @@ export class AddressLocationService {
    * Returns the address to save. `located` is the address that the coordinates were chosen for. If the text was changed since,
    * asks whether the coordinates are still right, and removes them if not. Returns undefined if the user cancelled.
    */
-  async confirm(address: UserAddress, located?: UserAddress): Promise<UserAddress | undefined> {
+  async confirmCoordinates(
+    address: UserAddress,
+    located?: UserAddress,
+  ): Promise<UserAddress | undefined> {
     if (address.lat === null || !located || isSamePlace(address, located)) return address;
     const message = this.labels.text('NEW_ADDRESS.is_location_right');
     const { choice } = await this.shared.ask({ message });

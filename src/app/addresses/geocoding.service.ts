@@ -7,7 +7,7 @@ import { MultiCountriesService } from '../core/multi-countries.service';
 import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/network/server-functions';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import { type GeocodedPlace, splitAddress } from './found-address';
+import { type GeocodedPlace, splitAddress } from './geocoded-place';
 import type { UserAddress } from './user-address';
 
 /** The server's response to both searches. */

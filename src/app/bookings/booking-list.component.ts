@@ -61,9 +61,9 @@ export class BookingListComponent implements OnInit, OnDestroy {
   /** The label of the page's title. */
   readonly heading = input.required<string>();
   readonly bookings = input.required<LiveList<Booking>>();
-  protected readonly drawn = new RenderedRows(() => this.bookings().value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.bookings().value() ?? [], 8);
   /** The route that shows one booking. */
-  readonly details = input.required<string>();
+  readonly detailsRoute = input.required<string>();
   /** Whether the cards show who has paid, and how. */
   readonly showPayment = input(false);
 

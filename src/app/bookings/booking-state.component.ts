@@ -3,7 +3,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { TranslateWordPipe } from '../core/language/pipes/translate-word.pipe';
 import type { BookingStatus } from '../../../common/booking.ts';
 
-const looks: Record<BookingStatus, string> = {
+const badgeClasses: Record<BookingStatus, string> = {
   pending: 'warn',
   accepted: 'info',
   claimed: 'info',
@@ -13,10 +13,12 @@ const looks: Record<BookingStatus, string> = {
 
 @Component({
   selector: 'app-booking-state',
-  template: `<ion-badge class="state" [class]="look()">{{ status() | translateWord }}</ion-badge>`,
+  template: `<ion-badge class="state" [class]="badgeClass()">{{
+    status() | translateWord
+  }}</ion-badge>`,
   imports: [IonBadge, TranslateWordPipe],
 })
 export class BookingStateComponent {
   readonly status = input.required<BookingStatus>();
-  protected readonly look = computed(() => looks[this.status()]);
+  protected readonly badgeClass = computed(() => badgeClasses[this.status()]);
 }

@@ -1,4 +1,4 @@
-import { type BookingPayment, amountOutsideApp } from '../../../common/booking.ts';
+import { type BookingPayment, cashOrTransferAmount } from '../../../common/booking.ts';
 import type { BookedItem, BookingRecord, BookingSchedule } from '../../../common/records.ts';
 import type { AddonSelection } from '../cart/addons';
 import type { DateLike } from '../core/language/dates';
@@ -41,11 +41,11 @@ export const involvesInAppPayment = ({ item, payment }: Booking): boolean =>
 /** Returns 0 for a rejected booking, and for one without a payment in the app. */
 export const amountLeftToPay = (booking: Booking): number =>
   booking.status !== 'rejected' && involvesInAppPayment(booking) && isPaymentDue(booking.payment)
-    ? amountOutsideApp(booking)
+    ? cashOrTransferAmount(booking)
     : 0;
 
 /** Returns the price of the service alone, without add-ons and added tax, and the total amount that is due. */
-export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {
+export function calculateBookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {
   const onTop = item.gst.isExclusive ? item.totalGst : 0;
   return {
     item: item.price - onTop - (item.addOns.totalPrice || 0),

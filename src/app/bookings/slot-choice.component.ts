@@ -83,10 +83,10 @@ export class SlotChoiceComponent {
     const week = this.week();
     return week ? bookableDays(week, this.store.now(), this.kind()) : [];
   });
-  protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
+  protected readonly selectedDay = linkedSignal(() => this.scheduleSlots().at(0));
   /** The time slots of the active date that have no free seat. */
-  protected readonly full = linkedSignal<unknown, ScheduleSlot[]>({
-    source: this.active,
+  protected readonly fullSlots = linkedSignal<unknown, ScheduleSlot[]>({
+    source: this.selectedDay,
     computation: () => [],
   });
 
@@ -95,13 +95,13 @@ export class SlotChoiceComponent {
   constructor() {
     // Look for full slots again whenever the choice is cleared, because the server may have refused the chosen slot.
     effect(() => {
-      const active = this.active();
-      if (!this.chosen()) untracked(() => void this.findFull(active));
+      const active = this.selectedDay();
+      if (!this.chosen()) untracked(() => void this.findFullSlots(active));
     });
   }
 
   protected selectDate(index: number): void {
-    this.active.set(this.scheduleSlots()[index]);
+    this.selectedDay.set(this.scheduleSlots()[index]);
     this.chosen.set(undefined);
   }
 
@@ -111,24 +111,25 @@ export class SlotChoiceComponent {
   }
 
   protected setTimeSlot(slot: ScheduleSlot): void {
-    const active = this.active();
+    const active = this.selectedDay();
     if (!active) return;
-    this.chosen.set({ schedule: bookedSlot(active, slot) });
+    this.chosen.set({ schedule: toBookedSlot(active, slot) });
   }
 
   /** Finds the slots that look full. This is only a hint: the server checks again on booking. */
-  private async findFull(active: ReturnType<typeof bookableDays>[number] | undefined) {
+  private async findFullSlots(active: ReturnType<typeof bookableDays>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;
     const day = { date: formatDateForRecord(active.date, 'DD-MM-YYYY'), day: active.day };
-    const open = await this.seats.open(kind, item, day).catch(() => active.schedules);
+    const open = await this.seats.getOpenSlots(kind, item, day).catch(() => active.schedules);
     const isOpen = ({ start, end }: ScheduleSlot) =>
       open.some((slot) => slot.start === start && slot.end === end);
-    if (this.active() === active) this.full.set(active.schedules.filter((slot) => !isOpen(slot)));
+    if (this.selectedDay() === active)
+      this.fullSlots.set(active.schedules.filter((slot) => !isOpen(slot)));
   }
 }
 
-const bookedSlot = (
+const toBookedSlot = (
   { date, day }: { date: Date; day: string },
   { start, end }: ScheduleSlot,
 ): BookedSlot => ({

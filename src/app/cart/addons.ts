@@ -13,7 +13,7 @@ export const addonSets = (addOns?: AddOns): AddonSet[] => Object.values(addOns?.
 export const countUnitsWithAddons = (addOns?: AddOns): number =>
   addonSets(addOns).reduce((units, [choice]) => units + (choice?.quantity ?? 0), 0);
 
-const byPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
+const keyByPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
 
 /** Adds a new set after all others, even if one of them has the same add-ons. */
 export function addAddonSet(
@@ -21,7 +21,7 @@ export function addAddonSet(
   { selectedOptions, totalPrice }: AddonSelection,
 ): AddOns {
   const sets = [...addonSets(addOns), selectedOptions];
-  return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: byPosition(sets) };
+  return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: keyByPosition(sets) };
 }
 
 /** Adds units to the newest set, or removes units from the newest sets. A set without units is removed. */
@@ -32,7 +32,7 @@ export function changeAddonUnits(addOns: AddOns, by: number): AddOns {
   const left = Math.max(0, units + by);
   if (left > 0) sets.push(last.map((choice) => ({ ...choice, quantity: left })));
   const totalPrice = addOns.totalPrice + (left - units) * addonSetPrice(last);
-  const changed = { totalPrice, options: byPosition(sets) };
+  const changed = { totalPrice, options: keyByPosition(sets) };
   const hasMoreToRemove = units + by < 0 && sets.length > 0;
   return hasMoreToRemove ? changeAddonUnits(changed, units + by) : changed;
 }

@@ -10,7 +10,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { CartCheckService } from './cart-check.service';
 import { type CartLine, findLineProblem } from './cart-line';
-import { createSchedule, createSubscriptionLine } from './subscription-line';
+import { createSubscriptionLine, createSubscriptionSchedule } from './subscription-line';
 import { CartLinesService } from './cart-lines.service';
 
 /** The catalogue. If `products` is undefined, the phone is offline. */
@@ -43,8 +43,8 @@ beforeEach(() => {
       { provide: ConfigService, useValue: { environment, getEnvFromDB: vi.fn() } },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
       { provide: LabelService, useValue: { text: String } },
-      { provide: SharedService, useValue: { presentAnswer: tell } },
-      { provide: MultiRegionService, useValue: { sells: async () => true } },
+      { provide: SharedService, useValue: { presentMessage: tell } },
+      { provide: MultiRegionService, useValue: { isProductAvailable: async () => true } },
     ],
   });
   check = TestBed.inject(CartCheckService);
@@ -118,16 +118,16 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   store.products ??= {};
   const result = await check.compareCartWithUpdatedCart([line]);
   expect(result.cartUpdated).toBe(cartUpdated);
-  expect(result.gone).toEqual(expected ? [] : [line]);
+  expect(result.deletedLines).toEqual(expected ? [] : [line]);
   expect(result.cartList).toEqual(
     expected ? [expect.objectContaining({ ...expected, commentMsg: line.commentMsg })] : [],
   );
 });
 
 it('names the products and variants that were deleted', async () => {
-  await check.tellGone([]);
+  await check.showDeletedProducts([]);
   expect(tell).not.toHaveBeenCalled();
-  await check.tellGone([teaLine, riceLine]);
+  await check.showDeletedProducts([teaLine, riceLine]);
   expect(tell).toHaveBeenCalledWith('USER_CART.no_longer_sold', 'Tea\nRice (1 kg)');
 });
 
@@ -148,13 +148,13 @@ it('gives retailers their own price', async () => {
 it('keeps the cart as it is while offline', async () => {
   store.products = undefined;
   const result = await check.compareCartWithUpdatedCart([teaLine, riceLine]);
-  expect(result).toEqual({ cartList: [teaLine, riceLine], gone: [], cartUpdated: false });
+  expect(result).toEqual({ cartList: [teaLine, riceLine], deletedLines: [], cartUpdated: false });
 });
 
 it("updates a subscription to the product's current price without a deal", async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
   const before = { ...tea, id: 'tea', discountedPrice: 150 };
-  const schedule = createSchedule(before, { ...choices, days: [], dates: [] });
+  const schedule = createSubscriptionSchedule(before, { ...choices, days: [], dates: [] });
   const line = createSubscriptionLine(teaLine, schedule);
   store.products = { 'products/tea': { ...tea, deal: { ...deal, discount: 80 } } };
   const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
@@ -171,7 +171,10 @@ it.each([
   'reports a %s as a problem if the store has stopped selling them',
   async (orderType, path, field, reason) => {
     const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
-    const schedule = createSchedule({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
+    const schedule = createSubscriptionSchedule(
+      { ...tea, id: 'tea' },
+      { ...choices, days: [], dates: [] },
+    );
     const line = { ...createSubscriptionLine(teaLine, schedule), orderType };
     const problemWhen = async (isOn: boolean) => {
       const product = { ...tea, subscription: { isAllowed: true } };

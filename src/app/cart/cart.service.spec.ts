@@ -63,7 +63,7 @@ beforeEach(() => {
       { provide: Database, useValue: {} },
       {
         provide: SharedService,
-        useValue: { ask: async () => ({}), presentAnswer: async () => {} },
+        useValue: { ask: async () => ({}), presentMessage: async () => {} },
       },
       { provide: ModalController, useValue: {} },
       { provide: VendorService, useValue: {} },
@@ -108,7 +108,7 @@ it("moves a guest's cart to the account, and deletes the phone's copy only after
   await settled();
   expect(phone.has('cart')).toBe(false);
 
-  cart.leave();
+  cart.clearLocalCopy();
   expect(ids()).toEqual([]);
 });
 

@@ -1,7 +1,7 @@
 import type { Label, LabelService } from '../core/language/label.service';
 import { type CartLine, type LineProblem, findLineProblem } from './cart-line';
 
-const texts: Record<LineProblem['reason'], Label> = {
+const problemLabels: Record<LineProblem['reason'], Label> = {
   off: 'SHARED.not_available',
   noMemberships: 'USER_CART.no_memberships',
   noSubscriptions: 'USER_CART.no_subscriptions',
@@ -13,7 +13,7 @@ const texts: Record<LineProblem['reason'], Label> = {
 };
 
 /** Returns the text that tells the customer why a line can't be ordered as it is. */
-export function lineProblemText(line: CartLine, labels: LabelService): string | undefined {
+export function describeLineProblem(line: CartLine, labels: LabelService): string | undefined {
   const problem = findLineProblem(line);
   if (!problem) return undefined;
   const names = line.staleAddOns?.gone.join(', ');
@@ -21,5 +21,5 @@ export function lineProblemText(line: CartLine, labels: LabelService): string | 
     return labels.text('USER_CART.add_ons_gone', { names });
   }
   const quantity = 'limit' in problem ? problem.limit : 0;
-  return labels.text(texts[problem.reason], { quantity, qty: quantity });
+  return labels.text(problemLabels[problem.reason], { quantity, qty: quantity });
 }

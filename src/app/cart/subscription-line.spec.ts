@@ -1,5 +1,9 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
-import { type ScheduleChoices, type SubscribedProduct, createSchedule } from './subscription-line';
+import {
+  type ScheduleChoices,
+  type SubscribedProduct,
+  createSubscriptionSchedule,
+} from './subscription-line';
 
 const subscription = { dailyDiscount: 5, weeklyDiscount: 10 };
 const milk: SubscribedProduct = { id: 'milk', prodName: 'Milk', prodPrice: 62, subscription };
@@ -26,7 +30,7 @@ it.each<[string, SubscribedProduct, ScheduleChoices, number, number, number]>([
 ])(
   'calculates the number and the price of deliveries: %s',
   (_, product, chosen, deliveries, totalMrp, payable) => {
-    const schedule = createSchedule(product, chosen);
+    const schedule = createSubscriptionSchedule(product, chosen);
     expect([schedule.totalDeliveries, schedule.totalMrp, schedule.amountPayable]).toEqual([
       deliveries,
       totalMrp,

@@ -37,7 +37,7 @@ export interface ScheduleChoices {
 }
 
 /** Returns the product with the subscription's price instead of its own discounted one, and with the variant in its name. */
-export function withSubscriptionPrice<P extends SubscribedProduct>(
+export function applySubscriptionPrice<P extends SubscribedProduct>(
   product: P,
   type: SubscriptionInterval,
   quantity?: number,
@@ -61,7 +61,7 @@ export function withSubscriptionPrice<P extends SubscribedProduct>(
 export const percentOff = ({ prodPrice = 0, discountedPrice = 0 }: SubscribedProduct): number =>
   prodPrice ? roundToCents(100 - (100 * discountedPrice) / prodPrice) : 0;
 
-export function createSchedule(
+export function createSubscriptionSchedule(
   chosen: SubscribedProduct,
   choices: ScheduleChoices,
 ): SubscriptionSchedule {
@@ -70,7 +70,7 @@ export function createSchedule(
   const deliveryDates = type === 'monthly' ? choices.dates : [];
   const totalDeliveries =
     type === 'daily' ? count : count * (deliveryDays.length + deliveryDates.length);
-  const product = withSubscriptionPrice(chosen, type, qtyPerDay);
+  const product = applySubscriptionPrice(chosen, type, qtyPerDay);
   const { prodPrice = 0, discountedPrice = 0 } = product;
   const units = qtyPerDay * totalDeliveries;
   const totalMrp = roundToCents(prodPrice * units);
@@ -117,7 +117,7 @@ export function updateSubscriptionLine(
   product: Product,
 ): SubscriptionLine {
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
-  const schedule = createSchedule(
+  const schedule = createSubscriptionSchedule(
     // The staff may have renamed the variant, and the line has its present label.
     { ...before.product, ...product, variantValue: line.pack?.weight },
     {

@@ -45,8 +45,8 @@ export class BrandsService {
     { image, banner }: FormPictures,
   ): Promise<void> {
     await edit.save(doc(this.brands, edit.id), brand);
-    await this.uploads.storeNew(`brands/${edit.id}/image/{ms}.png`, image);
-    await this.uploads.storeNew(`brandsBanner/${edit.id}/image/{ms}.png`, banner);
+    await this.uploads.storeIfNew(`brands/${edit.id}/image/{ms}.png`, image);
+    await this.uploads.storeIfNew(`brandsBanner/${edit.id}/image/{ms}.png`, banner);
   }
 
   /** Deletes a brand, but not its pictures, nor its id in products. */
@@ -65,7 +65,7 @@ export class BrandsService {
 
   @logged(rethrow)
   async getAllBrandsForSideMenu(): Promise<Brand[]> {
-    return this.display.activeInRegion(this.brands);
+    return this.display.getActiveInRegion(this.brands);
   }
 
   async getBrandData(id: string): Promise<Omit<Brand, 'id'> | undefined> {

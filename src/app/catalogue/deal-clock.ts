@@ -11,7 +11,7 @@ export class DealClock {
   private readonly records = inject(WidgetRecordsService);
   private readonly store = inject(Store);
   /** Incremented when a deal of a product on the phone has begun or ended. */
-  readonly changes = signal(0);
+  readonly changeCount = signal(0);
   /** When the next deal begins or ends. */
   private next = Infinity;
 
@@ -25,7 +25,7 @@ export class DealClock {
 
   /** Remembers when a deal begins and ends. */
   add(deal: Deal): void {
-    const zone = this.store.zone();
+    const zone = this.store.timeZone();
     for (const time of dealTimes(deal, zone)) {
       const moment = fromLocalTime(time, zone).getTime();
       if (moment > Date.now()) this.next = Math.min(this.next, moment);
@@ -36,7 +36,7 @@ export class DealClock {
   check(): void {
     if (document.hidden || Date.now() < this.next) return;
     this.next = Infinity;
-    this.changes.update((count) => count + 1);
-    void this.records.redraw();
+    this.changeCount.update((count) => count + 1);
+    void this.records.redrawSections();
   }
 }

@@ -82,7 +82,7 @@ export function calculatePersonalPrices(
     return personalPrice(pack, offer, isRetailer).price / pieces;
   };
   const quantityPrices = product.priceSlabs && {
-    priceSlabs: slabsFor(product.priceSlabs, selling),
+    priceSlabs: personalizePriceSlabs(product.priceSlabs, selling),
   };
   if (product.isPriceList) {
     const forCustomer = (row: PriceListEntry) => ({
@@ -95,7 +95,7 @@ export function calculatePersonalPrices(
   return { prodPrice, discountedPrice: selling(prodPrice, discountedPrice), ...quantityPrices };
 }
 
-function slabsFor(
+function personalizePriceSlabs(
   slabs: NonNullable<Product['priceSlabs']>,
   selling: (full: number, reduced?: number, label?: string) => number,
 ): Product['priceSlabs'] {

@@ -2,8 +2,8 @@ import {
   type AdminFilterChoice,
   type AppliedFilters,
   matchesFilters,
+  mergeFilterChoices,
   noPriceLimit,
-  withChosenFilters,
 } from './filter-definition';
 import type { Product } from './product';
 
@@ -68,7 +68,7 @@ it('shows products without a price unless the customer sets a price limit', () =
 it("keeps a product's values that the staff couldn't see when they chose others", () => {
   const before = { Season: ['Summer'], Material: ['Cotton', 'Linen'], Diet: ['Vegan'] };
   const choices = [{ ...choice('Material', 'Wool'), active: true }, choice('Diet', 'Vegan')];
-  expect(withChosenFilters(before, choices)).toEqual({
+  expect(mergeFilterChoices(before, choices)).toEqual({
     Season: ['Summer'],
     Material: ['Linen', 'Wool'],
   });

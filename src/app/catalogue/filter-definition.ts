@@ -29,7 +29,7 @@ export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
  * Returns a product's values after the staff have chosen among these filters. Keeps what they couldn't see: filters that are
  * switched off, and values that a filter no longer has.
  */
-export function withChosenFilters(
+export function mergeFilterChoices(
   before: Record<string, string[]> = {},
   choices: AdminFilterChoice[],
 ): Record<string, string[]> {
@@ -46,17 +46,17 @@ export function withChosenFilters(
 }
 
 /** Returns the list with one entry's `key` switched on or off. */
-export const withToggledEntry = <Key extends string, T extends Record<Key, boolean>>(
+export const toggleEntry = <Key extends string, T extends Record<Key, boolean>>(
   list: T[],
   index: number,
   key: Key,
 ): T[] => changeEntry(list, index, (entry) => ({ ...entry, [key]: !entry[key] }));
 
 /** Returns the filters with one value ticked or unticked. */
-export const withToggledValue = (filters: AdminFilterChoice[], index: number, value: number) =>
+export const toggleFilterValue = (filters: AdminFilterChoice[], index: number, value: number) =>
   changeEntry(filters, index, (filter) => ({
     ...filter,
-    values: withToggledEntry(filter.values, value, 'isChecked'),
+    values: toggleEntry(filter.values, value, 'isChecked'),
   }));
 
 /** The upper price limit if the customer hasn't chosen any. */
@@ -97,10 +97,10 @@ export function matchesFilters(product: Product, filters: AppliedFilters): boole
     // Products that cost more than their list price have a negative discount, so skip the check if any discount matches.
     (discountRange[0] === 0 || isWithin(product.discount, discountRange)) &&
     isWithin(product.rating?.average, ratingRange) &&
-    (!parent?.ids.length || sharesOne(product[parent.type], parent.ids)) &&
+    (!parent?.ids.length || hasCommonValue(product[parent.type], parent.ids)) &&
     filters.adminFilters.every(({ name, values }) => {
       const ticked = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
-      return ticked.length === 0 || sharesOne(product.filters?.[name], ticked);
+      return ticked.length === 0 || hasCommonValue(product.filters?.[name], ticked);
     })
   );
 }
@@ -108,5 +108,5 @@ export function matchesFilters(product: Product, filters: AppliedFilters): boole
 const isWithin = (value = 0, [lowest, highest]: [number, number]) =>
   lowest <= value && value <= highest;
 
-const sharesOne = (values: string[] = [], wanted: string[]) =>
+const hasCommonValue = (values: string[] = [], wanted: string[]) =>
   values.some((value) => wanted.includes(value));

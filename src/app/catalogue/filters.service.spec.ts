@@ -44,7 +44,7 @@ beforeEach(() => {
       {
         provide: ProductDisplayService,
         useValue: {
-          atCustomersPrices: async (products: object[]) => products,
+          applyCustomerPrices: async (products: object[]) => products,
           checkRegionIdForApi: async () => ({}),
         },
       },
@@ -65,7 +65,7 @@ const listed = async (chosen: AppliedFilters, pages: number) => {
   const listing = filters.filterByAttributes(chosen, 'c', 'categories');
   const seen = [];
   for (let page = 0; page < pages; page++) {
-    await listing.more();
+    await listing.loadMore();
     seen.push(listing.value()!.map(({ discountedPrice }) => discountedPrice));
   }
   const end = (listing.isComplete() && 'whole') || (listing.isPaused() && 'paused') || 'open';
@@ -92,17 +92,17 @@ it.each([
 
 it('reads a page only once if a scrolling customer requests it several times', async () => {
   const listing = filters.filterByAttributes(between(1, noPriceLimit), 'c', 'categories');
-  await Promise.all([listing.more(), listing.more()]);
+  await Promise.all([listing.loadMore(), listing.loadMore()]);
   expect(listing.value()).toHaveLength(2);
 });
 
 it('reads a page again from its start if it could not be loaded completely', async () => {
-  const prices = vi.spyOn(TestBed.inject(ProductDisplayService), 'atCustomersPrices');
+  const prices = vi.spyOn(TestBed.inject(ProductDisplayService), 'applyCustomerPrices');
   prices.mockRejectedValueOnce(new Error('No line.'));
   const listing = filters.filterByAttributes(between(3, noPriceLimit), 'c', 'categories');
-  await listing.more();
+  await listing.loadMore();
   expect([listing.hasFailed(), listing.value()]).toEqual([true, undefined]);
-  await listing.more();
+  await listing.loadMore();
   expect(listing.value()?.[0]?.discountedPrice).toBe(3);
 });
 

@@ -107,29 +107,33 @@ export class FiltersService {
 
   @logged(rethrow)
   async getCategoriesWithSubcategories(): Promise<CatalogPickItem[]> {
-    const categories = await this.activeOnes<Category>('categories');
+    const categories = await this.readActiveRecords<Category>('categories');
     return Promise.all(
       categories.map(async ({ id, name, isSubcategories }) => ({
-        ...unticked({ id, name }),
-        sublist: isSubcategories ? (await this.getSubcategories(id)).map(unticked) : [],
+        ...toUntickedItem({ id, name }),
+        sublist: isSubcategories ? (await this.getSubcategories(id)).map(toUntickedItem) : [],
       })),
     );
   }
 
   getSubcategories(categoryId: string): Promise<Subcategory[]> {
-    return this.activeOnes(`categories/${categoryId}/subcategories`);
+    return this.readActiveRecords(`categories/${categoryId}/subcategories`);
   }
 
   @logged(rethrow)
   async getBrands(): Promise<CatalogPickItem[]> {
-    const brands = await this.activeOnes<Brand>('brands');
-    return brands.map((brand) => ({ ...unticked(brand), sublist: [] }));
+    const brands = await this.readActiveRecords<Brand>('brands');
+    return brands.map((brand) => ({ ...toUntickedItem(brand), sublist: [] }));
   }
 
-  private async activeOnes<T>(list: string): Promise<(T & { id: string })[]> {
+  private async readActiveRecords<T>(list: string): Promise<(T & { id: string })[]> {
     const active = query(collection(this.db, list), where('status', '==', true), newestFirst);
     return convertSnaps<T>(await getDocsFromServer(active));
   }
 }
 
-const unticked = ({ id, name }: { id: string; name: string }) => ({ id, name, active: false });
+const toUntickedItem = ({ id, name }: { id: string; name: string }) => ({
+  id,
+  name,
+  active: false,
+});

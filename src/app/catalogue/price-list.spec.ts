@@ -1,6 +1,6 @@
 import { newProduct } from './admin/new-product/product-form';
 import { mergeChanges } from '../core/data/merge';
-import { productMergeRules, withSellingPrices } from './price-list';
+import { fillInSellingPrices, productMergeRules } from './price-list';
 import type { Product } from './product';
 
 const row = (price: number, discountedPrice: number | null = null) => ({
@@ -21,7 +21,7 @@ it.each<[string, Partial<Product>, lowest: number, discount: number]>([
 ])(
   'calculates the lowest price and the largest discount for %s',
   (_, fields, discountedPrice, discount) => {
-    const product = withSellingPrices({ ...newProduct(), ...fields });
+    const product = fillInSellingPrices({ ...newProduct(), ...fields });
     expect(product).toMatchObject({ discountedPrice, discount });
     expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
   },

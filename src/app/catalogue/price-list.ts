@@ -7,7 +7,7 @@ import type { Product } from './product';
  * Fills in missing selling prices. Also calculates the lowest price and the largest discount, by which listings are sorted, so it
  * needs the complete product.
  */
-export function withSellingPrices(product: Product): Product {
+export function fillInSellingPrices(product: Product): Product {
   if (!product.isPriceList) {
     const { prodPrice = 0 } = product;
     const discountedPrice = product.discountedPrice ?? prodPrice;
@@ -32,7 +32,7 @@ const percentOff = (price: number, reduced: number): number =>
 
 /** Rules for merging the changes of two people to the same product. */
 export const productMergeRules: EditRules = {
-  together: [
+  linkedFields: [
     ['isPriceList', 'prodPrice', 'discountedPrice'],
     ['isPriceList', 'variantType', 'priceList'],
     // of a variant
@@ -41,17 +41,17 @@ export const productMergeRules: EditRules = {
     // of a deal
     ['start', 'end', 'discount'],
   ],
-  counted: ['productQty', 'totalQuantity'],
-  keys: ['weight', 'url'],
+  counterFields: ['productQty', 'totalQuantity'],
+  keyFields: ['weight', 'url'],
   isRenamed: (variant, earlier) =>
     (variant as PriceListEntry).earlierLabels?.includes((earlier as PriceListEntry).weight) ===
     true,
-  whole: ['color', 'coverPic'],
-  derived(record) {
+  atomicFields: ['color', 'coverPic'],
+  deriveFields(record) {
     const product = record as Product;
     // Two people together may have removed all variants, but a price list needs at least one.
     if (product.isPriceList && !product.priceList?.length) throw new ChangedMeanwhileError();
-    const { discountedPrice, discount } = withSellingPrices(product);
+    const { discountedPrice, discount } = fillInSellingPrices(product);
     return { discountedPrice, discount };
   },
 };

@@ -71,7 +71,7 @@ function setUp(log = vi.fn()) {
       { provide: LogglyLoggerService, useValue: { log } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
       { provide: MultiRegionService, useValue: {} },
-      { provide: WidgetRecordsService, useValue: { redraw: async () => {} } },
+      { provide: WidgetRecordsService, useValue: { redrawSections: async () => {} } },
     ],
   });
   return log;
@@ -84,7 +84,7 @@ it('updates the prices in an open list when a deal begins or ends', async () => 
   const deal = { isAllowed: true, discount: 10, start: day('09:00'), end: day('18:00') };
   const tea = { id: 'tea', prodPrice: 50, deal };
   const display = TestBed.inject(ProductDisplayService);
-  const list = signal(await display.atCustomersPrices([tea as unknown as Product]));
+  const list = signal(await display.applyCustomerPrices([tea as unknown as Product]));
   TestBed.runInInjectionContext(() => updatePricesWithDeals(list, (priced) => list.set(priced)));
   const pricesAt = async (time: string) => {
     vi.setSystemTime(new Date(time));
@@ -106,7 +106,7 @@ it('leaves out a product with invalid data, and shows the others', async () => {
   const tea = { id: 'tea', prodPrice: 50 };
   const broken = { id: 'broken', isPriceList: true, priceList: [null] };
   const display = TestBed.inject(ProductDisplayService);
-  const shown = await display.atCustomersPrices([broken, tea] as unknown as Product[]);
+  const shown = await display.applyCustomerPrices([broken, tea] as unknown as Product[]);
   expect(shown).toEqual([expect.objectContaining(tea)]);
   expect(log).toHaveBeenCalledOnce();
 });

@@ -21,18 +21,18 @@ export class ProductExtrasService {
   async saveAnalytics(productId: string): Promise<void> {
     const uid = this.session.uid();
     const view = { lastAccessAt: new Date(), source: 'app' };
-    if (uid) this.note(`users/${uid}/analytics/products/data/${productId}`, view);
+    if (uid) this.writeInBackground(`users/${uid}/analytics/products/data/${productId}`, view);
   }
 
   /** Asks for a notification when the product is back in stock. For an option, `parentId` is its product. */
   async notifyProduct({ id, parentId }: { id: string; parentId?: string }): Promise<void> {
     const uid = this.session.uid();
     const product = parentId ? `products/${parentId}/options/${id}` : `products/${id}`;
-    if (uid) this.note(`${product}/notifications/${uid}`, { createdAt: new Date() });
+    if (uid) this.writeInBackground(`${product}/notifications/${uid}`, { createdAt: new Date() });
   }
 
   /** Writes a record without waiting for the result, since nothing on the screen depends on it. */
-  private note(path: string, record: object): void {
+  private writeInBackground(path: string, record: object): void {
     setDoc(doc(this.db, path), record).catch(() => undefined);
   }
 

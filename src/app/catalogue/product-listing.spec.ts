@@ -43,11 +43,11 @@ it.each([
         isComplete: page === 2,
       }),
       order: new ListingSorting({ by: 'discountedPrice', order }),
-      misplaced: async () => goods.filter(({ id }) => id.includes('deal')),
+      getMisplaced: async () => goods.filter(({ id }) => id.includes('deal')),
       prepare: async (products) =>
         products.map((one) => ({ ...one, ...(one.id.includes('deal') && { discountedPrice: 5 }) })),
     });
-    while (!listing.isComplete()) await listing.more();
+    while (!listing.isComplete()) await listing.loadMore();
     expect(listing.value()!.map(({ id }) => id)).toEqual(expected);
   },
 );
@@ -60,7 +60,7 @@ it('removes hidden products from an open listing, and adds new ones', async () =
     order: new ListingSorting({ by: 'nameToSearch', order: 'asc' }),
     prepare: async (products) => products,
   });
-  await listing.more();
+  await listing.loadMore();
   const shown = async (page: string) => {
     store.tell(page);
     await vi.waitFor(() => {});

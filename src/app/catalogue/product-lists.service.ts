@@ -54,22 +54,27 @@ export class ProductListsService {
       // The product editor stores dates as text, but other tools store them as timestamps.
       const parts = [since.toISOString(), since].map(async (lastDay) => {
         const isAllowed = where('deal.isAllowed', '==', true);
-        const deals = this.activeOf(id, type, isAllowed, where('deal.end.date', '>', lastDay));
+        const deals = this.createActiveQuery(
+          id,
+          type,
+          isAllowed,
+          where('deal.end.date', '>', lastDay),
+        );
         return convertSnaps<Product>(await getDocsFromServer(await deals));
       });
       return (await Promise.all(parts)).flat();
     };
-    return new ProductListing(() => this.activeOf(id, type, sorting), {
+    return new ProductListing(() => this.createActiveQuery(id, type, sorting), {
       ...(order && { order: new ListingSorting(order) }),
-      ...(order?.by === 'discountedPrice' && { misplaced: withDeals }),
+      ...(order?.by === 'discountedPrice' && { getMisplaced: withDeals }),
       pageSize: () => this.pageSize,
-      prepare: (products) => this.display.atCustomersPrices(products),
+      prepare: (products) => this.display.applyCustomerPrices(products),
       failed: (error) => this.logger.log(error, 'product-service:getProducts'),
       ...rules,
     });
   }
 
-  private async activeOf(
+  private async createActiveQuery(
     id: string,
     type: ListingType,
     ...more: QueryConstraint[]
@@ -96,7 +101,7 @@ export class ProductListsService {
 
   /** Returns the products of a category or subcategory. */
   getProductsForCategory(id: string): LiveList<Product> {
-    return this.live('getProductsForCategory', where('categories', 'array-contains', id));
+    return this.createLiveList('getProductsForCategory', where('categories', 'array-contains', id));
   }
 
   /**
@@ -104,12 +109,12 @@ export class ProductListsService {
    * `productQty` is outdated.
    */
   getOutOfStockProducts(): LiveList<Product> {
-    return this.live('getOutOfStockProducts', where('productQty', '==', '0'), {
+    return this.createLiveList('getOutOfStockProducts', where('productQty', '==', '0'), {
       isShown: ({ isPriceList }) => !isPriceList,
     });
   }
 
-  private live(
+  private createLiveList(
     kind: string,
     which: QueryConstraint,
     rules: { isShown?: (product: Product) => boolean } = {},

@@ -23,7 +23,7 @@ import type { ProductEntry } from './product';
           </div>
           <div class="row">
             <span class="grow">{{ product.data.prodName }}</span>
-            @if (added().includes(product.id)) {
+            @if (addedIds().includes(product.id)) {
               <ion-icon color="success" name="checkmark-circle" [attr.aria-label]="addedText()" />
             } @else {
               <ion-button size="small" class="quiet" (click)="chosen.emit(product)">
@@ -50,7 +50,7 @@ import type { ProductEntry } from './product';
 export class ProductPickerComponent {
   readonly products = input.required<ProductEntry[]>();
   /** The ids of the products that are in the list already. */
-  readonly added = input.required<string[]>();
+  readonly addedIds = input.required<string[]>();
   readonly addText = input.required<string>();
   readonly addedText = input.required<string>();
   readonly chosen = output<ProductEntry>();

@@ -28,7 +28,7 @@ export class ProductWriter {
     product: Partial<Product>,
     newImages: ImageUpload[],
   ): Promise<void> {
-    const stored = await this.withStoredPictures(place.files, product);
+    const stored = await this.uploadColorAndBarcodes(place.files, product);
     await edit.save(doc(this.db, place.record), stored);
     await this.addimgtoFirebase(place, newImages);
   }
@@ -55,12 +55,12 @@ export class ProductWriter {
   }
 
   /** Uploads the colour's picture and the barcodes, if they are still data URLs. */
-  private async withStoredPictures<Fields extends Partial<Product>>(
+  private async uploadColorAndBarcodes<Fields extends Partial<Product>>(
     files: string,
     product: Fields,
   ): Promise<Fields> {
     const store = (kind: string, picture = '') =>
-      this.uploads.storeNew(`${files}/${kind}/{ms}.png`, picture);
+      this.uploads.storeIfNew(`${files}/${kind}/{ms}.png`, picture);
     const { barcode, color, priceList } = product;
     return {
       ...product,

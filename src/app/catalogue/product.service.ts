@@ -13,7 +13,7 @@ import { type ProductStoragePaths, ProductWriter } from './product-writer.servic
 
 const logged = loggedAs('product-service');
 
-const placeOf = (id: string): ProductStoragePaths => ({
+const storagePathsOf = (id: string): ProductStoragePaths => ({
   record: `products/${id}`,
   files: `products/${id}`,
   media: 'products',
@@ -28,7 +28,7 @@ export class ProductService {
   private readonly server = inject(ServerFunctions);
   private readonly writer = inject(ProductWriter);
   private readonly products = collection(this.db, 'products');
-  private readonly copies = new IdempotencyKey();
+  private readonly request = new IdempotencyKey();
 
   /** Adds a product at the start of the sort order. */
   @logged(rethrow)
@@ -39,7 +39,7 @@ export class ProductService {
   ): Promise<void> {
     const now = new Date();
     const record = { ...product, createdAt: now, sortedAt: now };
-    await this.writer.save(placeOf(edit.id), edit, record, images);
+    await this.writer.save(storagePathsOf(edit.id), edit, record, images);
   }
 
   @logged(rethrow)
@@ -48,7 +48,7 @@ export class ProductService {
     product: Product,
     images: ImageUpload[],
   ): Promise<void> {
-    await this.writer.save(placeOf(edit.id), edit, product, images);
+    await this.writer.save(storagePathsOf(edit.id), edit, product, images);
   }
 
   /** Deletes a product, but not its ratings and files. The server deletes its options. */
@@ -66,7 +66,7 @@ export class ProductService {
   /** Asks the server to copy a product. The copies become its options. */
   @logged(rethrow)
   async makeProductCopies(copies: number, product: ProductEntry): Promise<void> {
-    const answer = await this.copies.send([copies, product.id], (id) =>
+    const answer = await this.request.send([copies, product.id], (id) =>
       this.server.call<{ success?: boolean }>('products-makeCopies', { id, copies, product }),
     );
     if (!answer.success) throw new Error(`The store made no copies of ${product.id}.`);

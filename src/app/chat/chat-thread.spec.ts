@@ -1,4 +1,4 @@
-import { parseNotificationText } from '../../../common/order-notice.ts';
+import { parseNotificationText } from '../../../common/order-notification.ts';
 import { type ChatMessage, type MessageAuthor, createTextMessage } from './chat-message';
 import { isRecipientReading, messagePreview, unreadCounterField } from './chat-thread';
 

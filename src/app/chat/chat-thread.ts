@@ -1,4 +1,4 @@
-import { notificationText } from '../../../common/order-notice.ts';
+import { notificationText } from '../../../common/order-notification.ts';
 import type { ChatRecord } from '../../../common/records.ts';
 import type { DateLike } from '../core/language/dates';
 import type { ChatMessage, NewMessage } from './chat-message';
@@ -25,11 +25,11 @@ export const isRecipientReading = (
 export const PICTURE_PREVIEW_TEXT = 'Uploaded an image, click here to see details.';
 
 /** The longest stored preview, in characters. The list of chats only shows one line of it. */
-const longestPreview = 1000;
+const maxPreviewLength = 1000;
 
 /** Returns the preview of a message for the list of chats. */
 export function messagePreview({ type, status, orderId, message }: NewMessage): string {
   if (type === 'image') return PICTURE_PREVIEW_TEXT;
   if (type === 'order') return notificationText(orderId, status);
-  return (message ?? '').slice(0, longestPreview);
+  return (message ?? '').slice(0, maxPreviewLength);
 }

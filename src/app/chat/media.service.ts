@@ -15,14 +15,14 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { retryWhileOffline } from '../core/network/retry-while-offline';
 import { IdempotentWriter } from '../core/network/idempotent-writer';
 import { Uploads } from '../core/network/uploads';
-import { lastingValue } from '../core/stored-value';
+import { valueKeptAfterSignOut } from '../core/stored-value';
 import type { BroadcastMessage } from './broadcast-message';
 import type { NewMessage } from './chat-message';
 import { ChatService } from './chat.service';
 
 /** The pictures that this phone uploads for its chat messages, by message id; null once the message shows them. */
 export type UnsavedImages = Record<string, MessagePicture[] | null>;
-export const storedUnsavedImages = lastingValue<UnsavedImages>('unsavedImages');
+export const storedUnsavedImages = valueKeptAfterSignOut<UnsavedImages>('unsavedImages');
 
 const logged = loggedAs('media-service');
 
@@ -35,9 +35,9 @@ export class MediaService {
   private readonly uploads = inject(Uploads);
 
   /** The ids of messages whose pictures were sent, or are being sent, since the app started. */
-  private readonly onTheirWay = new Set<string>();
+  private readonly startedUploads = new Set<string>();
   private readonly broadcasts = collection(this.db, 'broadcast');
-  private readonly broadcast = new IdempotentWriter();
+  private readonly broadcastWriter = new IdempotentWriter();
 
   /** Adds a message for pictures to a chat. Returns its id, with which `sendPictures` then uploads the pictures. */
   @logged(rethrow)
@@ -58,15 +58,15 @@ export class MediaService {
     messageId: string,
     pictures: MessagePicture[],
   ): Promise<void> {
-    if (this.onTheirWay.has(messageId)) return;
-    this.onTheirWay.add(messageId);
+    if (this.startedUploads.has(messageId)) return;
+    this.startedUploads.add(messageId);
     try {
       for (const [position, picture] of pictures.entries()) {
         await this.addPicture(customerId, messageId, `${messageId}-${position}`, picture);
       }
     } catch (error) {
       // If the user was signed out meanwhile, the upload has to start again at the next sign-in.
-      this.onTheirWay.delete(messageId);
+      this.startedUploads.delete(messageId);
       throw error;
     }
   }
@@ -93,7 +93,7 @@ export class MediaService {
   ): Promise<void> {
     const images: BroadcastMessage['images'] = [];
     for (const picture of pictures) {
-      const file = `broadcast/${this.broadcast.id}/images/{ms}.png`;
+      const file = `broadcast/${this.broadcastWriter.id}/images/{ms}.png`;
       images.push({ url: await this.uploads.store(file, picture.url) });
     }
     const record: Omit<BroadcastMessage, 'createdAt' | 'images'> = {
@@ -103,7 +103,7 @@ export class MediaService {
       message,
       isRead: false,
     };
-    await this.broadcast.send(this.broadcasts, record, { createdAt: new Date(), images });
+    await this.broadcastWriter.send(this.broadcasts, record, { createdAt: new Date(), images });
   }
 
   /** Returns the newest broadcast. `hoursToNextBroadcast` uses it to decide whether the next one can be sent. */

@@ -8,5 +8,5 @@ import { Injectable, computed, signal } from '@angular/core';
 export class UnreadMessages {
   readonly count = signal(0);
   /** The text of the badge: at most "99+", because the staff's phones stop counting there. */
-  readonly text = computed(() => (this.count() > 99 ? '99+' : `${this.count()}`));
+  readonly badgeText = computed(() => (this.count() > 99 ? '99+' : `${this.count()}`));
 }

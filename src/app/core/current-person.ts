@@ -10,12 +10,12 @@ export class CurrentPerson {
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
-  private readonly pages = signal<string[]>([]);
+  private readonly permittedPages = signal<string[]>([]);
 
   readonly person = computed((): Person => ({
     uid: this.session.uid(),
     role: this.session.role(),
-    pages: this.pages(),
+    pages: this.permittedPages(),
   }));
 
   /**
@@ -25,7 +25,7 @@ export class CurrentPerson {
   async load(): Promise<void> {
     if (this.session.role() !== 'manager') return;
     const use = ({ active, permissions = [] }: ManagerAccess) =>
-      this.pages.set(active ? permissions : []);
+      this.permittedPages.set(active ? permissions : []);
     const stored = await this.memory.get(storedManagerAccess);
     if (stored) use(stored);
     use(await this.shared.getManagerData());

@@ -32,13 +32,13 @@ export function pushHistoryEntry(url: string, given: object | undefined): void {
  * Call this when a navigation starts. If the browser's buttons have started it, Ionic would otherwise treat the last screen as
  * replaced, and forget it.
  */
-export function keepLastScreen(router: Router, { navigationTrigger }: NavigationStart): void {
+export function keepScreenInHistory(router: Router, { navigationTrigger }: NavigationStart): void {
   const navigation = router.currentNavigation();
   if (navigationTrigger === 'popstate' && navigation) navigation.extras.replaceUrl = false;
 }
 
 /** The outlets' handlers whose swipes are already intercepted. */
-const intercepted = new WeakSet<object>();
+const interceptedHandlers = new WeakSet<object>();
 
 /**
  * Calls `takeOver` when somebody begins to swipe back from the screen with this element, as iPhones allow. If it returns true,
@@ -46,8 +46,8 @@ const intercepted = new WeakSet<object>();
  */
 export function interceptSwipeBack(element: Element, takeOver: () => boolean): void {
   const swipes = element.closest('ion-router-outlet')?.swipeHandler;
-  if (!swipes || intercepted.has(swipes)) return;
-  intercepted.add(swipes);
+  if (!swipes || interceptedHandlers.has(swipes)) return;
+  interceptedHandlers.add(swipes);
   const start = swipes.onStart.bind(swipes);
   swipes.onStart = () => {
     if (!takeOver()) start();

@@ -38,9 +38,9 @@ import { Store } from '../settings/store.service';
 
 const logged = loggedAs('coupon-codes-service');
 
-const createdAt = (coupon: CouponCode) => toDate(coupon.createdAt)?.getTime() ?? 0;
+const creationTimeOf = (coupon: CouponCode) => toDate(coupon.createdAt)?.getTime() ?? 0;
 
-const without = (productId: string, products: ProductEntry[]) =>
+const removeProduct = (productId: string, products: ProductEntry[]) =>
   products.filter(({ id }) => id !== productId);
 
 /** Reads and writes the store's coupons. */
@@ -101,12 +101,12 @@ export class CouponCodesService {
   /** Adds a product to the coupon's list, and returns the updated list. */
   @logged(rethrow)
   async addProductAsNotApplicable(product: ProductEntry, id: string): Promise<ProductEntry[]> {
-    return this.changeProducts(id, (products) => [...without(product.id, products), product]);
+    return this.changeProducts(id, (products) => [...removeProduct(product.id, products), product]);
   }
 
   @logged(rethrow)
   async removeNotApplicableProduct(productId: string, id: string): Promise<ProductEntry[]> {
-    return this.changeProducts(id, (products) => without(productId, products));
+    return this.changeProducts(id, (products) => removeProduct(productId, products));
   }
 
   /** Changes the stored list in a transaction, because a colleague may edit it at the same time. */
@@ -146,9 +146,10 @@ export class CouponCodesService {
     return coupons
       .filter(
         (coupon) =>
-          coupon.createdAt && isCouponListed(coupon, this.session.uid(), today, this.store.zone()),
+          coupon.createdAt &&
+          isCouponListed(coupon, this.session.uid(), today, this.store.timeZone()),
       )
-      .toSorted((one, other) => createdAt(other) - createdAt(one));
+      .toSorted((one, other) => creationTimeOf(other) - creationTimeOf(one));
   }
 
   /** Asks the server to check a coupon for these products. Throws the reason if it is refused. */

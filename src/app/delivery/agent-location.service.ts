@@ -3,7 +3,7 @@ import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { MapMark } from '../core/ui/map/map-view';
+import type { MapMarker } from '../core/ui/map/map-view';
 import { watchPosition } from '../core/platform/background-position';
 import type { LatLng } from '../core/platform/position';
 import { Session } from '../core/session';
@@ -57,9 +57,9 @@ export class AgentLocationService {
   }
 
   /** Returns the marks for an agent and their destination, which look the same on every map. */
-  marks(agent?: LatLng, destination?: LatLng): MapMark[] {
+  createMapMarkers(agent?: LatLng, destination?: LatLng): MapMarker[] {
     const { deliveryBikeurl, destinationMarkerUrl } = this.environment;
-    const marks: MapMark[] = [];
+    const marks: MapMarker[] = [];
     if (destination) marks.push({ at: destination, picture: destinationMarkerUrl, size: 30 });
     if (agent) marks.push({ at: agent, picture: deliveryBikeurl, size: 40 });
     return marks;

@@ -7,7 +7,7 @@ import type { ManageSlotsDay } from './delivery-settings';
 export interface DeliveryDay {
   date: Date;
   /** The time slots that can still be chosen. Empty if it is too late for all of them. */
-  free: TimeSpan[];
+  freeSlots: TimeSpan[];
 }
 
 /**
@@ -28,11 +28,11 @@ export function availableDeliveryDays(
     const day = timeSlotDayId(date);
     const slots = limits.find(({ id }) => id === day)?.slots;
     const agreed = own?.day === day ? own.time : undefined;
-    const free = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots, agreed);
-    return free ? [{ date, free }] : [];
+    const freeSlots = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots, agreed);
+    return freeSlots ? [{ date, freeSlots }] : [];
   });
 }
 
 /** Whether the time slot can be chosen on this date, or on any day if `date` is missing. */
 export const isSlotAvailable = (days: DeliveryDay[], window: TimeSpan, date?: Date): boolean =>
-  days.some((day) => (!date || isSameDay(day.date, date)) && day.free.includes(window));
+  days.some((day) => (!date || isSameDay(day.date, date)) && day.freeSlots.includes(window));

@@ -1,4 +1,4 @@
-import { type DeliverySlot, editableSlots, toStoredSlots } from './delivery-settings';
+import { type DeliverySlot, toEditedSlots, toStoredSlots } from './delivery-settings';
 
 const [morning, noon] = [
   { start: '09:00 AM', end: '11:00 AM' },
@@ -8,7 +8,7 @@ const open = { active: true, orderLimit: null, orders: 0 };
 
 it('opens the time slots that customers can choose, and stores an empty limit as none', () => {
   const limited = { ...morning, active: true, orderLimit: 3, orderCreated: 2 };
-  const edited = editableSlots([noon, morning], [limited]);
+  const edited = toEditedSlots([noon, morning], [limited]);
   expect(edited).toEqual([
     { ...noon, ...open },
     { ...limited, orders: 2 },
@@ -20,7 +20,7 @@ it('opens the time slots that customers can choose, and stores an empty limit as
 });
 
 it("says nothing about the orders of a date as long as the server hasn't counted them", () => {
-  const orders = (stored: DeliverySlot[]) => editableSlots([noon], stored)[0]!.orders;
+  const orders = (stored: DeliverySlot[]) => toEditedSlots([noon], stored)[0]!.orders;
   expect(orders([])).toBeUndefined();
   expect(orders([{ ...noon, active: true }])).toBeUndefined();
   expect(orders([{ ...noon, active: true, orderCreated: 0 }])).toBe(0);
@@ -28,7 +28,7 @@ it("says nothing about the orders of a date as long as the server hasn't counted
 
 it('shows the limits and orders of earlier time slots in those that have replaced them', () => {
   const earlier = { start: '08:00 AM', end: '10:00 AM', active: false, orderCreated: 2 };
-  expect(editableSlots([morning, noon], [earlier])).toEqual([
+  expect(toEditedSlots([morning, noon], [earlier])).toEqual([
     { ...morning, ...open, active: false, orders: 2 },
     { ...noon, ...open },
   ]);

@@ -8,7 +8,7 @@ import { OrderStatusBadgeComponent } from '../orders/order-status-badge.componen
 @Component({
   selector: 'app-delivery-state',
   template: `
-    @switch (delivery()) {
+    @switch (deliveryStatus()) {
       @case ('notStarted') {
         <ion-badge class="state warn">
           {{ 'DELIVERY_ORDERS.status_not_started' | translate }}
@@ -38,7 +38,7 @@ export class DeliveryStateComponent {
       Pick<Order, 'deliveryStatus' | 'orderType' | 'products' | 'status' | 'storePickupObj'>
     >();
 
-  protected readonly delivery = computed(() =>
+  protected readonly deliveryStatus = computed(() =>
     isOrderInProgress(this.order()) ? this.order().deliveryStatus : undefined,
   );
 }

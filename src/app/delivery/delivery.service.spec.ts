@@ -64,7 +64,7 @@ function openAtDoor(order: object, needsCode: boolean, answers: Answer[]) {
   };
   const fakes = new Map<unknown, object>([
     [AdminSettingsService, {}],
-    [Busy, { answer: (work: () => Promise<unknown>) => work().catch(() => undefined) }],
+    [Busy, { getResult: (work: () => Promise<unknown>) => work().catch(() => undefined) }],
     [ConfigService, { environment: { currencyCode: 'INR' } }],
     [CurrentPerson, { person: signal({ uid: 'dev', role: 'deliveryAgent' }) }],
     [Database, {}],
@@ -73,15 +73,15 @@ function openAtDoor(order: object, needsCode: boolean, answers: Answer[]) {
     [
       OrderRecordsService,
       {
-        followStoredOrder: (_: string, listener: typeof onChange) => (
+        listenToStoredOrder: (_: string, listener: typeof onChange) => (
           (onChange = listener),
           () => {}
         ),
       },
     ],
-    [ServerFunctions, { take }],
+    [ServerFunctions, { callOrThrowConflict: take }],
     [Session, { onSignOut: () => {} }],
-    [SharedService, { ask, presentAlert: async () => {}, presentAnswer: async () => {} }],
+    [SharedService, { ask, presentAlert: async () => {}, presentMessage: async () => {} }],
     [Store, { settings: signal({ verifyDeliveryOtp: needsCode }) }],
     [Uploads, {}],
   ]);
@@ -143,7 +143,7 @@ it("keeps each order's delivery code until it could be sent, also after a restar
   const deliver = async (id: string, isOffline = false) => {
     TestBed.resetTestingModule();
     const door = openAtDoor({ ...paid, id }, true, [2222]);
-    const take = vi.spyOn(TestBed.inject(ServerFunctions), 'take');
+    const take = vi.spyOn(TestBed.inject(ServerFunctions), 'callOrThrowConflict');
     if (isOffline) take.mockRejectedValue(new Error('offline'));
     await door.deliver();
     return door.filledIn;
@@ -157,7 +157,7 @@ it("keeps each order's delivery code until it could be sent, also after a restar
 it("fills in a delivery code that couldn't be sent when the agent tries again, but not a wrong one", async () => {
   const { deliver, filledIn } = openAtDoor(paid, true, [1111, 2222, 2222]);
   const wrong = new ChangedMeanwhileError('ORDER_NOW.wrongCode');
-  vi.spyOn(TestBed.inject(ServerFunctions), 'take')
+  vi.spyOn(TestBed.inject(ServerFunctions), 'callOrThrowConflict')
     .mockRejectedValueOnce(wrong)
     .mockRejectedValueOnce(new Error('offline'));
   expect([await deliver(), await deliver()]).toEqual([false, true]);
@@ -168,7 +168,7 @@ it("keeps a signature that couldn't be sent when the store marks the order as de
   openAtDoor(paid, true, []);
   const { pendingOrders } = TestBed.inject(DeliveryService);
   const proofs = TestBed.inject(UnsentProofs);
-  await proofs.keep('o1', 'signature', 'data:,Meera');
+  await proofs.save('o1', 'signature', 'data:,Meera');
   for (const orders of [[paid as StoredOrder], []]) {
     pendingOrders.value.set(orders);
     TestBed.tick();

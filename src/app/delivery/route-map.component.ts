@@ -10,7 +10,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { RouteOutcome } from '../core/ui/map/map-view';
 import { MapComponent } from '../core/ui/map/map.component';
 import { openDirections } from '../core/platform/maps-app';
-import { type LatLng, checkGPSPermission, currentPosition } from '../core/platform/position';
+import { type LatLng, checkGPSPermission, getCurrentPosition } from '../core/platform/position';
 import { SharedService } from '../core/dialogs/shared.service';
 import { AgentLocationService } from './agent-location.service';
 
@@ -20,18 +20,18 @@ import { AgentLocationService } from './agent-location.service';
   template: `
     @if (isMapShown()) {
       <!-- Each destination gets a new map, because a map fits the way into view only once. -->
-      @for (place of [to()]; track place) {
+      @for (place of [destination()]; track place) {
         @if (place ?? position(); as middle) {
           <app-map
             [centre]="middle"
-            [marks]="marks()"
+            [markers]="markers()"
             [route]="route()"
-            (routeAnswer)="routeAnswered($event)"
+            (routeOutcome)="handleRouteOutcome($event)"
           />
         }
       }
     }
-    @if (to(); as place) {
+    @if (destination(); as place) {
       <ion-button class="quiet" (click)="openGoogleMaps(place)">
         <ion-icon slot="start" name="navigate-outline" />
         {{ 'DELIVERY_ORDER_DETAILS.open_in_google_maps' | translate }}
@@ -58,11 +58,11 @@ import { AgentLocationService } from './agent-location.service';
 })
 export class RouteMapComponent {
   /** Undefined if the location of the destination isn't known. */
-  readonly to = input.required<LatLng | undefined>();
+  readonly destination = input.required<LatLng | undefined>();
   /** The section of labels that contains the messages. */
-  readonly texts = input.required<'DELIVERY_NAVIGATION' | 'PICKUP_NAVIGATION'>();
+  readonly labelSection = input.required<'DELIVERY_NAVIGATION' | 'PICKUP_NAVIGATION'>();
   /** Emits the agent's location each time it is measured. */
-  readonly moved = output<LatLng>();
+  readonly positionMeasured = output<LatLng>();
   /** Emits when the agent's location is no longer measured. */
   readonly stopped = output();
 
@@ -74,9 +74,11 @@ export class RouteMapComponent {
 
   protected readonly isMapShown = signal(false);
   protected readonly position = signal<LatLng | undefined>(undefined);
-  protected readonly marks = computed(() => this.locations.marks(this.position(), this.to()));
+  protected readonly markers = computed(() =>
+    this.locations.createMapMarkers(this.position(), this.destination()),
+  );
   protected readonly route = computed(() => {
-    const [from, to] = [this.position(), this.to()];
+    const [from, to] = [this.position(), this.destination()];
     return from && to && { from, to };
   });
 
@@ -112,10 +114,10 @@ export class RouteMapComponent {
 
   private async startNavigating(): Promise<void> {
     try {
-      const position = await currentPosition();
+      const position = await getCurrentPosition();
       if (!this.isRunning) return;
       this.position.set(position);
-      this.moved.emit(position);
+      this.positionMeasured.emit(position);
     } catch (error) {
       if (this.isRunning) this.handleLostPosition(error);
     }
@@ -127,7 +129,7 @@ export class RouteMapComponent {
     void this.shared.presentAlert(this.text('error_getting_location'));
   }
 
-  protected routeAnswered(answer: RouteOutcome): void {
+  protected handleRouteOutcome(answer: RouteOutcome): void {
     if (answer === 'drawn' || !this.isRunning) return;
     this.stop();
     if (answer === 'none') void this.shared.presentAlert(this.text('invalid_address'));
@@ -145,6 +147,6 @@ export class RouteMapComponent {
   }
 
   private text(key: LabelKey<'DELIVERY_NAVIGATION'> & LabelKey<'PICKUP_NAVIGATION'>): string {
-    return this.labels.text(`${this.texts()}.${key}`);
+    return this.labels.text(`${this.labelSection()}.${key}`);
   }
 }

@@ -24,7 +24,7 @@ export class UnsentProofs {
     return this.memory.get(storedPart(orderDocId, part));
   }
 
-  async keep<Name extends Part>(
+  async save<Name extends Part>(
     orderDocId: string,
     part: Name,
     value: DeliveryProof[Name],
@@ -33,7 +33,7 @@ export class UnsentProofs {
   }
 
   /** Call this when the server has this part. What was never sent stays, also if the store ends the order in the meantime. */
-  forget(orderDocId: string, part: Part): Promise<void> {
+  remove(orderDocId: string, part: Part): Promise<void> {
     return this.memory.remove(storedPart(orderDocId, part));
   }
 }

@@ -8,7 +8,7 @@ import { OrderStatusService } from './order-status.service';
 @Directive({
   selector: 'ion-select[appAgentOf]',
   host: {
-    '(click)': "instead = appAgentOf().deliveryAgentId ?? ''",
+    '(click)': "previousAgentId = appAgentOf().deliveryAgentId ?? ''",
     '(ionChange)': 'onChangeDeliveryAgent($event)',
   },
 })
@@ -18,16 +18,16 @@ export class AgentAssigner {
 
   readonly appAgentOf = input.required<StoredOrder>();
   /** Runs before the agent is assigned. If it returns false, the agent isn't assigned. */
-  readonly prepare = input(async () => true);
+  readonly beforeAssign = input(async () => true);
   readonly assigned = output();
 
   /** The order's agent when the list was opened. */
-  protected instead?: string;
+  protected previousAgentId?: string;
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     const { id } = this.appAgentOf();
-    const assign = () => this.status.assignDeliveryAgent(detail.value, id, this.instead);
-    const isAssigned = (await this.prepare()()) && (await this.busy.while(assign));
+    const assign = () => this.status.assignDeliveryAgent(detail.value, id, this.previousAgentId);
+    const isAssigned = (await this.beforeAssign()()) && (await this.busy.while(assign));
     if (isAssigned) this.assigned.emit();
     // Show the order's actual agent again, in case the new one wasn't saved.
     target.value = this.appAgentOf().deliveryAgentId;

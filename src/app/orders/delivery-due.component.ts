@@ -13,7 +13,7 @@ import { type Order, isStorePickup, openStatuses } from './order';
 @Component({
   selector: 'app-delivery-due',
   template: `
-    @if (isOpen()) {
+    @if (isOrderOpen()) {
       @let isPickup = isStorePickup(order());
       @if (
         isPickup ? ('ORDER_SUMMARY.store_pickup' | translate) : (order() | deliveryTime);
@@ -42,7 +42,7 @@ export class DeliveryDueComponent {
     AgreedDeliveryTime & Pick<Order, 'status'> & Partial<Pick<Order, 'storePickupObj'>>
   >();
 
-  protected readonly isOpen = computed(() => openStatuses.includes(this.order().status));
+  protected readonly isOrderOpen = computed(() => openStatuses.includes(this.order().status));
   protected readonly isStorePickup = isStorePickup;
 
   constructor() {

@@ -27,7 +27,9 @@ export class EditOrderButtonComponent {
 
   readonly order = input.required<StoredOrder>();
 
-  protected readonly showEditOrderBtn = computed(() => this.steps.may(this.order(), 'takeOff'));
+  protected readonly showEditOrderBtn = computed(() =>
+    this.steps.canPerform(this.order(), 'takeOff'),
+  );
 
   constructor() {
     addIcons({ createOutline });

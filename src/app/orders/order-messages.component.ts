@@ -38,9 +38,9 @@ import { WriteBarComponent } from '../chat/conversation/write-bar.component';
       @if (msgs(); as msgs) {
         <div class="talk">
           @for (message of msgs; track message.id) {
-            <div class="line" [class.own]="message.author === side()">
+            <div class="line" [class.own]="message.author === viewer()">
               <img class="avatar" alt="" [src]="avatars[message.author]" />
-              <div class="say" [class.mine]="message.author === side()">
+              <div class="say" [class.mine]="message.author === viewer()">
                 <app-linked-text class="rich" dir="auto" [text]="message.msg.trim()" />
               </div>
             </div>
@@ -78,7 +78,7 @@ export class OrderMessagesComponent implements OnInit, OnDestroy {
   private readonly shared = inject(SharedService);
 
   /** Who is using this screen, the customer or the staff. */
-  readonly side = input.required<MessageAuthor>();
+  readonly viewer = input.required<MessageAuthor>();
   readonly orderDocId = input.required<string>();
   /** The visible number. */
   readonly orderId = input.required<number | null>();
@@ -93,7 +93,7 @@ export class OrderMessagesComponent implements OnInit, OnDestroy {
   );
   private readonly drafts = inject(DraftsService);
   protected readonly draft = computed(() => this.drafts.of(`order/${this.orderDocId()}`));
-  private last = { msg: '', request: new IdempotentWriter() };
+  private lastMessage = { msg: '', request: new IdempotentWriter() };
 
   private readonly content = viewChild.required(IonContent);
   protected readonly environment = inject(ConfigService).environment;
@@ -123,9 +123,13 @@ export class OrderMessagesComponent implements OnInit, OnDestroy {
     if (!msg) return;
     this.draft().set('');
     // A retry reuses the request, because the first one may have arrived although the response got lost.
-    if (this.last.msg !== msg) this.last = { msg, request: new IdempotentWriter() };
-    const message = { author: this.side(), msg, userId: this.userId() };
-    const send = this.records.addOrderMessages(this.orderDocId(), message, this.last.request);
+    if (this.lastMessage.msg !== msg) this.lastMessage = { msg, request: new IdempotentWriter() };
+    const message = { author: this.viewer(), msg, userId: this.userId() };
+    const send = this.records.addOrderMessages(
+      this.orderDocId(),
+      message,
+      this.lastMessage.request,
+    );
     const isSent = await send.then(
       () => true,
       () => false,

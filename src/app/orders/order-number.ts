@@ -1,11 +1,11 @@
-import { latinDigits } from '../../../common/digits.ts';
+import { toLatinDigits } from '../../../common/digits.ts';
 
 /**
  * Returns a text without the differences in how people write order numbers: "#1014", "ORD-1014" or "ord 1014". Also removes
  * invisible characters, such as marks for the direction of a copied text.
  */
 export const simplifyForSearch = (text: string): string =>
-  latinDigits(text)
+  toLatinDigits(text)
     .toLowerCase()
     .replace(/[\s\p{Cf}#-]/gu, '');
 

@@ -46,7 +46,7 @@ async function placed(first: object, whileOpening = first) {
     [LabelService, { text: (key: string) => key.split('.')[1] }],
     [ModalController, { getTop: async () => undefined }],
     [NavController, nav],
-    [OrderRecordsService, { followStoredOrder }],
+    [OrderRecordsService, { listenToStoredOrder: followStoredOrder }],
     [SharedService, { createAlert }],
   ]);
   const providers = [...fakes].map(([provide, useValue]) => ({ provide, useValue }));

@@ -64,7 +64,10 @@ it.each<[string, object, plans: boolean, may: boolean]>([
 ])('lets agents collect cash only if the store accepts it: %s', async (_, more, plans, may) => {
   const steps = await openAgentSteps(plans);
   const now = { ...order, ...more };
-  expect([steps.may(now, 'noteCash'), steps.may(now, 'Delivered')]).toEqual([may, may]);
+  expect([steps.canPerform(now, 'noteCash'), steps.canPerform(now, 'Delivered')]).toEqual([
+    may,
+    may,
+  ]);
 });
 
 it.each([
@@ -73,5 +76,5 @@ it.each([
 ])("says why an agent can't hand over an order without cash that %s", async (_, payment, why) => {
   const steps = await openAgentSteps();
   const now = { ...order, codAvailable: false, payment } as StoredOrder;
-  expect(steps.hindrance(now, 'Delivered')).toBe(why);
+  expect(steps.explainRefusal(now, 'Delivered')).toBe(why);
 });

@@ -14,7 +14,7 @@ import {
   isPackedWithOrder,
   isStorePickup,
 } from '../../../common/available-lines.ts';
-import { amountOutsideApp } from '../../../common/amount-due.ts';
+import { cashOrTransferAmount } from '../../../common/amount-due.ts';
 import type { CartLine, LineVariant } from '../cart/cart-line';
 import type { DateLike } from '../core/language/dates';
 import type { Label } from '../core/language/label.service';
@@ -217,7 +217,7 @@ export function isOrderPaymentOffered(order: Order, payCashOnline = true): boole
   // The rest of a split payment is paid to the delivery agent in cash.
   if (!canOrderBePaid(order) || order.partialPayment?.online.completed) return false;
   // If units were taken off, the wallet's part may already cover the order.
-  if (order.payment.mode === 'cash' && amountOutsideApp(order) <= 0) return false;
+  if (order.payment.mode === 'cash' && cashOrTransferAmount(order) <= 0) return false;
   return payCashOnline || !hasChosenCash(order);
 }
 

@@ -37,7 +37,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
 }
 
 /** Returns the order without its unavailable units. */
-export const withAvailableUnits = <O extends Order>(order: O): O => ({
+export const omitUnavailableUnits = <O extends Order>(order: O): O => ({
   ...order,
   products: availableLines(order),
 });

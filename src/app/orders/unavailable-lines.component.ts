@@ -14,10 +14,10 @@ import type { Order } from './order';
 @Component({
   selector: 'app-unavailable-lines',
   template: `
-    @if (unavailable().length > 0) {
+    @if (unavailableLines().length > 0) {
       <ion-card class="rows">
         <h2>{{ 'SHARED.unavailable_products' | translate }}</h2>
-        @for (entry of unavailable(); track $index) {
+        @for (entry of unavailableLines(); track $index) {
           <div class="row">
             <div class="pic s">
               <img alt="" [img-preloader]="entry.line.img?.mob || entry.line.img?.url" />
@@ -48,7 +48,7 @@ import type { Order } from './order';
 export class UnavailableLinesComponent {
   readonly order = input.required<Order>();
 
-  protected readonly unavailable = computed(() => {
+  protected readonly unavailableLines = computed(() => {
     const { products, unavailable = {} } = this.order();
     return products
       .map((line, position) => ({ line, quantity: unavailable[position] ?? 0 }))

@@ -5,10 +5,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'app-units-left',
   template: `
-    @if (left() === 0) {
+    @if (availableUnits() === 0) {
       <p class="bad">{{ 'SHARED.not_available' | translate }}</p>
-    } @else if (left() < quantity()) {
-      <p class="bad">{{ 'ORDER_DETAILS.available_qty_txt' | translate: { qty: left() } }}</p>
+    } @else if (availableUnits() < quantity()) {
+      <p class="bad">
+        {{ 'ORDER_DETAILS.available_qty_txt' | translate: { qty: availableUnits() } }}
+      </p>
     }
   `,
   imports: [TranslatePipe],
@@ -18,5 +20,5 @@ export class UnitsLeftComponent {
   readonly quantity = input.required<number>();
   readonly unavailable = input<number>();
 
-  protected readonly left = computed(() => this.quantity() - (this.unavailable() ?? 0));
+  protected readonly availableUnits = computed(() => this.quantity() - (this.unavailable() ?? 0));
 }

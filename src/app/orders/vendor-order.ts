@@ -15,7 +15,7 @@ export type VendorOrderLine = OrderLine & {
   takenOff: number;
 };
 
-export function vendorOrderView(order: StoredOrder, vendorId: string): VendorOrderView {
+export function createVendorOrderView(order: StoredOrder, vendorId: string): VendorOrderView {
   const products = order.products
     .map((line, index) => ({ ...line, index, takenOff: order.unavailable?.[index] ?? 0 }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId);
@@ -27,7 +27,7 @@ export function vendorOrderView(order: StoredOrder, vendorId: string): VendorOrd
 }
 
 /** Returns the order without the units that staff have taken off. */
-export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => ({
+export const omitRemovedUnits = (order: VendorOrderView): VendorOrderView => ({
   ...order,
   products: order.products
     .map((line) => ({ ...line, quantity: line.quantity - line.takenOff }))

@@ -16,7 +16,7 @@ import { readAllRecords } from '../core/data/query-records';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import type { Order, StoredOrder } from './order';
-import { type VendorOrderLine, type VendorOrderView, vendorOrderView } from './vendor-order';
+import { type VendorOrderLine, type VendorOrderView, createVendorOrderView } from './vendor-order';
 
 const logged = loggedAs('vendor-service');
 
@@ -31,7 +31,7 @@ export class VendorOrdersService {
   private readonly orders = collection(inject(Database), 'orders');
 
   /** Newest first. */
-  readonly vendorOrders = new LiveList<Order>(() => this.ownOrders(), {
+  readonly vendorOrders = new LiveList<Order>(() => this.queryOwnOrders(), {
     pageSize: () => ordersLimit,
     failed: (error) => this.logger.log(error, 'vendor-service:getOrders'),
   });
@@ -45,9 +45,9 @@ export class VendorOrdersService {
   async getOrdersForProductsNeedToDeliver(
     begin: (newest: VendorOrderView[]) => void,
   ): Promise<VendorOrderView[]> {
-    const open = this.ownOrders(where('status', 'in', ['Pending', 'Confirmed']));
+    const open = this.queryOwnOrders(where('status', 'in', ['Pending', 'Confirmed']));
     const shown = (orders: StoredOrder[]) =>
-      orders.map((order) => vendorOrderView(order, this.session.uid()));
+      orders.map((order) => createVendorOrderView(order, this.session.uid()));
     return shown(await readAllRecords<Order>(open, (first) => begin(shown(first))));
   }
 
@@ -61,7 +61,7 @@ export class VendorOrdersService {
     lines: VendorOrderLine[],
     step: VendorProgress,
   ): Promise<void> {
-    await this.functions.take('orders-setVendorStatus', {
+    await this.functions.callOrThrowConflict('orders-setVendorStatus', {
       orderDocId: shown.id,
       step,
       lines: shown.products.map(({ index, quantity, vendorStatus: seen }, at) => {
@@ -71,7 +71,7 @@ export class VendorOrdersService {
     } satisfies VendorStep & { orderDocId: string });
   }
 
-  private ownOrders(...which: QueryConstraint[]): Query {
+  private queryOwnOrders(...which: QueryConstraint[]): Query {
     const own = where('vendorIds', 'array-contains', this.session.uid());
     return query(this.orders, own, ...which, orderBy('createdAt', 'desc'));
   }

@@ -67,7 +67,7 @@ export class BannerLinksService {
     const gate = this.labels.text('CO_CATEGORY_GRID.must_be_user_to_access_services_msg');
     if (!(await this.shared.checkLoginStatus(gate))) return;
     const read = () => getDocFromServer(doc(this.db, `services/${id}`));
-    const service = await this.busy.answer(read);
+    const service = await this.busy.getResult(read);
     if (service?.exists())
       await this.open('service-response', {}, { serviceData: { ...service.data(), id } });
     else if (service)

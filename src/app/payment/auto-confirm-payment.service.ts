@@ -17,7 +17,7 @@ import { CommentPicturesService } from '../orders/comment-pictures.service';
 import { OrderService } from '../orders/order.service';
 import type { GatewayPaymentMethod } from './gateways/gateways';
 import { OrderPaymentService } from './order-payment.service';
-import { PhonePaymentsService } from './phone-payments.service';
+import { PaymentRunnerService } from './payment-runner.service';
 import type { PayableOrder } from './payable-order';
 import type {
   CustomPaymentDetails,
@@ -36,15 +36,15 @@ export class AutoConfirmPaymentService {
   private readonly nav = inject(NavController);
   private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
-  private readonly phonePayments = inject(PhonePaymentsService);
+  private readonly paymentRunner = inject(PaymentRunnerService);
   private readonly payments = inject(OrderPaymentService);
   private readonly uploads = inject(Uploads);
 
   /** Ids of the orders whose pictures are already being uploaded. */
-  private readonly pictured = new Set<string>();
+  private readonly uploadingOrderIds = new Set<string>();
 
   /** Returns the order's current total, or the reason why the server would refuse the order. */
-  async check(order: PayableOrder): Promise<{ problem?: OrderProblem; total?: number }> {
+  async checkTotal(order: PayableOrder): Promise<{ problem?: OrderProblem; total?: number }> {
     const { listOfCommentImages: _images, uploadedDoc: _documents, ...looked } = order;
     const answer = await this.functions
       .call<{ problem?: OrderProblem; total?: number }>('payments-ac_checkTotal', looked)
@@ -102,7 +102,7 @@ export class AutoConfirmPaymentService {
   }
 
   async ac_completeUPIManualPayment(order: PayableOrder, screenshot: string): Promise<void> {
-    await this.complete('ac_completeUPIManualPayment', order, async (orderDocId) => {
+    await this.sendTransferProof('ac_completeUPIManualPayment', order, async (orderDocId) => {
       const path = `upiManualPayment/${orderDocId}/image/{ms}.png`;
       return { mode: 'upiManual', screenshot: await this.uploads.store(path, screenshot) };
     });
@@ -112,7 +112,7 @@ export class AutoConfirmPaymentService {
     order: PayableOrder,
     { image, optionName, textDetails }: CustomPaymentDetails,
   ): Promise<void> {
-    await this.complete('ac_completeCustomOptionPayment', order, async (orderDocId) => {
+    await this.sendTransferProof('ac_completeCustomOptionPayment', order, async (orderDocId) => {
       const path = `customPayment/${orderDocId}/image/{ms}.png`;
       const screenshot = image && (await this.uploads.store(path, image));
       return { mode: 'custom', optionName, screenshot, textDetails };
@@ -120,7 +120,7 @@ export class AutoConfirmPaymentService {
   }
 
   /** Sends the proof of a transfer, for orders of both payment flows. The wallet pays its part at the same time. */
-  private async complete(
+  private async sendTransferProof(
     operation: string,
     order: PayableOrder,
     storeProof: (orderDocId: string) => Promise<Partial<OrderPayment>>,
@@ -141,7 +141,7 @@ export class AutoConfirmPaymentService {
         throw new UserFacingError(this.labels.text('ORDER_SERVICE.proof_not_sent_msg'));
       }
     };
-    const answer = await this.phonePayments.run(send, ({ status }) => status === 'success');
+    const answer = await this.paymentRunner.run(send, ({ status }) => status === 'success');
     if (!answer) return;
     if (answer.status === 'success') return this.payments.showOrderPlaced(orderDocId);
     // The customer has already sent the money outside the app, and the staff will look for it. So don't say that nothing was
@@ -151,7 +151,9 @@ export class AutoConfirmPaymentService {
         ? 'TRANSFER.comes_back_msg'
         : 'ORDER_SERVICE.razorpay_payment_failed_msg';
     const money = { amount: showAmount(amount, this.environment.currencyCode) };
-    await this.opener.tell(this.labels.text(label, money), orderDocId, { backdropDismiss: true });
+    await this.opener.showMessage(this.labels.text(label, money), orderDocId, {
+      backdropDismiss: true,
+    });
   }
 
   // ---- writing the order
@@ -167,10 +169,10 @@ export class AutoConfirmPaymentService {
     const orderDocId = order.msgId;
     // Send the total without the payment fee, because the server adds the fee itself.
     const totalAmountToPaid = totalWithoutFee(order);
-    const problem = await this.orders.write({ ...rest, totalAmountToPaid }, by);
+    const problem = await this.orders.submit({ ...rest, totalAmountToPaid }, by);
     if (problem) throw new UserFacingError(this.orders.explain(problem));
-    if (!this.pictured.has(orderDocId)) {
-      this.pictured.add(orderDocId);
+    if (!this.uploadingOrderIds.has(orderDocId)) {
+      this.uploadingOrderIds.add(orderDocId);
       void this.commentPictures.addCommentImgs(listOfCommentImages, orderDocId);
     }
     return { ...rest, orderDocId };

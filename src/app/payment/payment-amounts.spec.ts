@@ -9,7 +9,7 @@ import { AdminSettingsService } from '../settings/admin-settings.service';
 import { WalletService } from '../wallet/wallet.service';
 import { Gateways, cashPaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
-import { PaymentAmounts, withPaymentFee } from './payment-amounts';
+import { PaymentAmounts, applyPaymentFee } from './payment-amounts';
 
 const order = {
   products: [{ price: 1000, quantity: 1, gst: 5 }],
@@ -18,15 +18,15 @@ const order = {
 } as PayableOrder;
 
 it('replaces the payment fee when another payment method is chosen', () => {
-  const first = withPaymentFee(order, { charge: 20, name: 'Cash handling' });
+  const first = applyPaymentFee(order, { charge: 20, name: 'Cash handling' });
   expect(first.totalAmountToPaid).toBe(1020);
-  const second = withPaymentFee(first, { charge: 18, name: 'Online payment' });
+  const second = applyPaymentFee(first, { charge: 18, name: 'Online payment' });
   expect(second).toMatchObject({
     totalAmountToPaid: 1018,
     extraChargeOnPayment: { charge: 18, name: 'Online payment' },
   });
   expect(second.deliveryGstObj.extraChargeGst).toBeCloseTo(18 - 18 / 1.05);
-  expect(withPaymentFee(second, { charge: 0, name: '' }).totalAmountToPaid).toBe(1000);
+  expect(applyPaymentFee(second, { charge: 0, name: '' }).totalAmountToPaid).toBe(1000);
 });
 
 const fee = (charge: number) => ({ extraCharge: { charge, type: 'flat' as const } });
@@ -61,11 +61,11 @@ it.each<[string, PaymentSettings | undefined, string?]>([
   const amounts = TestBed.runInInjectionContext(() => new PaymentAmounts());
   amounts.order.set(order);
   await amounts.load('meera');
-  const read = amounts.chosen(cashPaymentMethod);
-  expect([read.due, amounts.offered()]).toEqual([1010, [cashPaymentMethod]]);
+  const read = amounts.getBreakdown(cashPaymentMethod);
+  expect([read.due, amounts.offeredMethods()]).toEqual([1010, [cashPaymentMethod]]);
   info = now && { isCod: true, ...now };
-  const looking = amounts.lookAgain('meera', cashPaymentMethod, read);
+  const looking = amounts.checkUnchanged('meera', cashPaymentMethod, read);
   await (refusal ? expect(looking).rejects.toThrow(refusal) : looking);
   amounts.order.set({ ...order, totalAmountToPaid: 0 });
-  expect(amounts.isCovered()).toBe(now !== undefined);
+  expect(amounts.isCoveredByWallet()).toBe(now !== undefined);
 });

@@ -6,12 +6,12 @@ import {
   type PaymentBreakdown,
   type WalletBalances,
   calculatePayment,
+  calculateWalletAmounts,
   feeField,
+  findManualPaymentMethods,
   linesNotPayableInCash,
   splitCashAndOnline,
   totalWithoutFee,
-  usableWallet,
-  waysToPay,
 } from '../../../common/payment.ts';
 import { effectiveSettings } from '../../../common/settings.ts';
 import type { SubscriptionSettings } from '../../../common/subscription-plan.ts';
@@ -39,7 +39,7 @@ export type PayableFields = Pick<PayableOrder, 'products' | 'totalAmountToPaid'>
   >;
 
 /** Sets the payment fee of an order. Replaces the fee of an earlier attempt. */
-export const withPaymentFee = (
+export const applyPaymentFee = (
   order: PayableOrder,
   fee: PaymentBreakdown['fee'],
 ): PayableOrder => ({
@@ -61,9 +61,9 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
 
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentSettings>({});
-  private readonly plans = signal<SubscriptionSettings | undefined>(undefined);
+  private readonly subscriptionSettings = signal<SubscriptionSettings | undefined>(undefined);
   /** All payment methods of the store, including those that aren't allowed for this order. */
-  readonly ways = signal<PaymentMethod[]>([]);
+  readonly paymentMethods = signal<PaymentMethod[]>([]);
   readonly walletRules = signal(effectiveSettings('settings/wallet', {}));
   /** Whether the settings couldn't be loaded. */
   readonly hasFailed = signal(false);
@@ -78,38 +78,46 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
   readonly walletUsed = signal(false);
   readonly paymentType = signal<'full' | 'partial'>('full');
   /** The payment method that the customer chose last on this screen. Its fee stays on the price card. */
-  private readonly way = signal<PaymentMethod | undefined>(undefined);
+  private readonly chosenMethod = signal<PaymentMethod | undefined>(undefined);
   /**
    * The payment method whose fee is shown. Until the customer chooses one, this is cash if a part of the order is paid in cash.
    */
-  private readonly wayShown = computed(
-    () => this.way() ?? (this.isInParts() ? cashPaymentMethod : undefined),
+  private readonly shownMethod = computed(
+    () => this.chosenMethod() ?? (this.isSplit() ? cashPaymentMethod : undefined),
   );
 
-  private readonly allowed = computed(() => {
+  private readonly allowedMethods = computed(() => {
     const { products: lines = [], status = 'Pending' } = this.order() ?? {};
     // After the delivery or the service, nobody comes to collect cash any more.
     const isOver = status === 'Delivered' || status === 'completed';
     const codAvailable = this.isCodAvailableForCoupon() && !isOver;
-    return waysToPay({ lines, codAvailable }, this.paymentInfo(), this.plans());
+    return findManualPaymentMethods(
+      { lines, codAvailable },
+      this.paymentInfo(),
+      this.subscriptionSettings(),
+    );
   });
   /** The names of the products that keep the order from being paid in cash. Empty if the store takes no cash at all. */
-  readonly namesWithoutCash = computed(() =>
-    linesNotPayableInCash(this.order()?.products ?? [], this.paymentInfo(), this.plans())
+  readonly nonCashProductNames = computed(() =>
+    linesNotPayableInCash(
+      this.order()?.products ?? [],
+      this.paymentInfo(),
+      this.subscriptionSettings(),
+    )
       .map(({ name }) => name)
       .join(', '),
   );
   /** The largest part of the order that can be paid in cash, in per cent. */
-  readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
+  readonly codPercent = computed(() => this.allowedMethods().cashPart ?? 100);
   /** Whether the customer pays a part now and the rest in cash. */
-  readonly isInParts = computed(
-    () => this.allowed().cashPart !== undefined && this.paymentType() === 'partial',
+  readonly isSplit = computed(
+    () => this.allowedMethods().cashPart !== undefined && this.paymentType() === 'partial',
   );
-  readonly offered = computed(() =>
-    this.ways().filter(({ gateway, choice }) => {
+  readonly offeredMethods = computed(() =>
+    this.paymentMethods().filter(({ gateway, choice }) => {
       // Transfers with a proof can't be split: they always pay the whole amount.
-      const isWhole = choice === 'cash' || !this.isInParts();
-      return gateway !== undefined || (this.allowed()[choice] && isWhole);
+      const isWhole = choice === 'cash' || !this.isSplit();
+      return gateway !== undefined || (this.allowedMethods()[choice] && isWhole);
     }),
   );
 
@@ -125,7 +133,7 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
     const { walletAmount = 0, cashbackAmount = 0 } = this.order() ?? {};
     if (this.isWalletDeducted()) return { walletAmount, cashbackAmount };
     const balances = this.walletUsed() ? this.balances() : { balance: 0, cashback: 0 };
-    return usableWallet(this.price(), balances, this.walletRules());
+    return calculateWalletAmounts(this.price(), balances, this.walletRules());
   });
   /** The amount that is left to pay after wallet and cashback, without the payment fee. */
   readonly getFinalAmount = computed(() => {
@@ -133,15 +141,15 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
     return roundToCents(this.price() - walletAmount - cashbackAmount);
   });
   /** Whether wallet and cashback cover the whole price. False while that isn't known. */
-  readonly isCovered = computed(
+  readonly isCoveredByWallet = computed(
     () => this.order() !== undefined && !this.hasFailed() && this.getFinalAmount() <= 0,
   );
   /** The amount that is left to pay, with the payment fee if that is already known. */
-  readonly toPay = computed(() => this.chosen(this.wayShown()).due);
+  readonly amountDue = computed(() => this.getBreakdown(this.shownMethod()).due);
   /** How the amount left would be split. `status` is whether the store allows a split for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitCashAndOnline(this.getFinalAmount(), this.codPercent());
-    const status = this.allowed().cashPart !== undefined;
+    const status = this.allowedMethods().cashPart !== undefined;
     return { status, cod, online: { amount: online, completed: false } };
   });
 
@@ -156,7 +164,9 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
     this.wallet.getUserWalletDetails(uid);
     try {
       const [offered, info, rules, plans] = await Promise.all([
-        this.isForOrders ? this.gateways.findMethodsForOrders() : this.gateways.forAnything(),
+        this.isForOrders
+          ? this.gateways.findMethodsForOrders()
+          : this.gateways.findMethodsForAnyPurpose(),
         this.settings.getPaymentInfoData(),
         this.wallet.getWalletSettings(),
         this.settings.getPlanSettings(),
@@ -167,9 +177,9 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
         const isAvailable = await this.coupons.checkCODAvailabilityOfCoupon(couponId);
         this.isCodAvailableForCoupon.set(isAvailable);
       }
-      this.ways.set(offered);
+      this.paymentMethods.set(offered);
       this.paymentInfo.set(info);
-      this.plans.set(plans);
+      this.subscriptionSettings.set(plans);
       this.walletRules.set(rules);
       this.hasFailed.set(false);
     } catch {
@@ -181,39 +191,39 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
    * Checks the payment again before money moves. Throws if the store no longer accepts this payment method, or if the amount is
    * higher than `read`, which the customer has seen.
    */
-  async lookAgain(
+  async checkUnchanged(
     uid: string,
     way: PaymentMethod | undefined,
     read: Pick<PaymentBreakdown, 'due' | 'online'>,
   ): Promise<void> {
     await this.load(uid);
     if (this.hasFailed()) throw new UserFacingError(this.labels.text('SHARED.some_issue_msg'));
-    const isOffered = !way || this.offered().some(({ choice }) => choice === way.choice);
+    const isOffered = !way || this.offeredMethods().some(({ choice }) => choice === way.choice);
     if (!isOffered) {
-      this.way.set(undefined);
+      this.chosenMethod.set(undefined);
       throw new UserFacingError(this.labels.text('SHARED.way_to_pay_gone'));
     }
-    const now = this.chosen(way);
+    const now = this.getBreakdown(way);
     // If the payment is split, the part that is paid now may have grown although the total hasn't.
     const more = now.due > read.due ? now.due : now.online;
     if (now.due <= read.due && now.online <= read.online) return;
     // Show the new amount, so that the next tap accepts it.
-    this.way.set(way);
+    this.chosenMethod.set(way);
     const price = showAmount(more, this.environment.currencyCode);
     throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
   private feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
     // The fee may have changed since the customer tapped, so use the latest settings.
-    const way = this.ways().find(({ choice }) => choice === chosen.choice) ?? chosen;
+    const way = this.paymentMethods().find(({ choice }) => choice === chosen.choice) ?? chosen;
     if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
     return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
   }
 
   /** Returns how the total is paid with this method. Transfers with a proof and the wallet have no fee and can't be split. */
-  chosen(way?: PaymentMethod): PaymentBreakdown & { partialPayment: PartialPayment } {
+  getBreakdown(way?: PaymentMethod): PaymentBreakdown & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
-    const status = canSplit && this.isInParts();
+    const status = canSplit && this.isSplit();
     const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
     const rules = status ? inParts : { fee: way && this.feeOf(way) };
     const parts = calculatePayment(this.price(), this.getUsableWalletAmnt(), rules);
@@ -221,13 +231,13 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
   }
 
   /** Returns the order with the chosen amounts and fee, ready to be paid. */
-  orderToPay(order: PayableOrder, way?: PaymentMethod): PayableOrder {
-    this.way.set(way);
-    const { fee, walletAmount, cashbackAmount, partialPayment } = this.chosen(way);
-    return { ...withPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
+  prepareForPayment(order: PayableOrder, way?: PaymentMethod): PayableOrder {
+    this.chosenMethod.set(way);
+    const { fee, walletAmount, cashbackAmount, partialPayment } = this.getBreakdown(way);
+    return { ...applyPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
   }
 
-  /** Returns the order for the price card, with the same fee as `toPay`. */
-  orderToShow = (order: PayableOrder): PayableOrder =>
-    withPaymentFee(order, this.chosen(this.wayShown()).fee);
+  /** Returns the order for the price card, with the same fee as `amountDue`. */
+  prepareForDisplay = (order: PayableOrder): PayableOrder =>
+    applyPaymentFee(order, this.getBreakdown(this.shownMethod()).fee);
 }

@@ -20,7 +20,7 @@ export class PaymentConfirmation {
   private readonly shared = inject(SharedService);
 
   /** Without `way`, the wallet pays. */
-  isSure(sum: number, way?: PaymentMethod, ownName?: string): Promise<boolean> {
+  confirm(sum: number, way?: PaymentMethod, ownName?: string): Promise<boolean> {
     const amount = showAmount(sum, this.environment.currencyCode);
     if (!way) return this.ask('pay_from_wallet_msg', { amount });
     if (way.choice === 'cash') return this.ask('pay_in_cash_msg', { amount });

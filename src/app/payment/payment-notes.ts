@@ -66,17 +66,17 @@ export function paymentNotes(
   const label =
     money.hasEndedEarly && isWithVendor
       ? vendorRefundLabels[reader]
-      : transferNote(payment, reader, money);
+      : getTransferLabel(payment, reader, money);
   return [
     ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
     ...(label ? [{ label, amount: money.amount }] : []),
     ...(missing
-      ? [{ label: missingNote(reader, money), amount: missing.details?.amount ?? 0 }]
+      ? [{ label: getMissingTransferLabel(reader, money), amount: missing.details?.amount ?? 0 }]
       : []),
   ];
 }
 
-function missingNote(reader: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): Label {
+function getMissingTransferLabel(reader: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): Label {
   const isForCustomer = reader === 'customer';
   if (hasEndedEarly)
     return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
@@ -87,7 +87,7 @@ function missingNote(reader: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): 
  * Returns the note on a bank transfer that the customer has reported. Staff have to confirm that the money arrived, and refund it
  * if the order was cancelled.
  */
-function transferNote(
+function getTransferLabel(
   payment: PaymentSummary,
   reader: ViewerRole,
   { amount, hasEndedEarly, canWork }: PaymentOutsideApp,

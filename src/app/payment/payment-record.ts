@@ -16,7 +16,7 @@ export interface PaymentModalData {
   /** The page that opens after the final message. */
   successRoute: string;
   /** Calls `gone` with the reason when the booking can't be paid any more. Returns a function that stops listening. */
-  follow: (gone: OnConflict) => () => void;
+  listenForConflict: (gone: OnConflict) => () => void;
 }
 
 /** A payment as the customer has chosen it. */

@@ -48,7 +48,7 @@ export class PaymentRequestComponent {
 
   protected readonly canRequestPayment = computed(() => {
     const order = this.order();
-    return !hasChosenCash(order) && this.steps.may(order, 'askForPayment');
+    return !hasChosenCash(order) && this.steps.canPerform(order, 'askForPayment');
   });
 
   constructor() {

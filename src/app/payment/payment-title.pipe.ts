@@ -11,7 +11,7 @@ export class PaymentTitlePipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
   transform(amounts: PaymentAmounts<PayableFields>): string {
-    const due = amounts.toPay();
+    const due = amounts.amountDue();
     return due > 0
       ? this.labels.text('AUTO_CONFIRM_PAYMENT.pay_amount', {
           amount: showAmount(due, this.environment.currencyCode),

@@ -19,7 +19,7 @@ function open({ shared = {}, call = vi.fn(), store = vi.fn() }): PaymentService 
   TestBed.configureTestingModule({
     providers: [
       ...others.map((provide) => ({ provide, useValue: {} })),
-      { provide: Gateways, useValue: { named: () => undefined } },
+      { provide: Gateways, useValue: { findByName: () => undefined } },
       { provide: LabelService, useValue: { text: String } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: ModalController, useValue: { dismiss: async () => {} } },

@@ -6,14 +6,14 @@ import { ConfigService } from '../core/config.service';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { type StoredOrder, hasEndedEarly, notPayableReason } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
-import { PhonePaymentsService } from './phone-payments.service';
+import { PaymentRunnerService } from './payment-runner.service';
 import type { PayableOrder } from './payable-order';
 
 /** The amount that the customer has to transfer outside the app, and the order number to mention there. */
 @Component({
   selector: 'app-transfer-amount',
   template: `
-    @if (whyNot(); as why) {
+    @if (notPayableLabel(); as why) {
       <div class="note warn" role="alert">
         <div>
           <p>{{ why | translate }}</p>
@@ -26,9 +26,9 @@ import type { PayableOrder } from './payable-order';
     <ion-card class="rows">
       <div class="row">
         <span class="grow">{{ 'AUTO_CONFIRM_PAYMENT.you_pay' | translate }}</span>
-        <b class="num">{{ toPay() | showAmount }}</b>
+        <b class="num">{{ amountToPay() | showAmount }}</b>
       </div>
-      @if (number(); as number) {
+      @if (orderNumber(); as number) {
         <div class="row">
           <span class="grow">{{ 'USER_ORDER_HISTORY.order_id' | translate }}</span>
           <b class="num">{{ environment.orderIdPrefix }}{{ number }}</b>
@@ -46,35 +46,35 @@ import type { PayableOrder } from './payable-order';
 export class TransferAmountComponent implements OnInit {
   private readonly records = inject(OrderRecordsService);
   private readonly destroyed = inject(DestroyRef);
-  private readonly phonePayments = inject(PhonePaymentsService);
+  private readonly paymentRunner = inject(PaymentRunnerService);
   protected readonly environment = inject(ConfigService).environment;
 
   /** Defaults to all that is left to pay of the order. */
   readonly amount = input<number>();
   readonly order = input<PayableOrder>();
-  protected readonly toPay = computed(() => {
+  protected readonly amountToPay = computed(() => {
     const order = this.order();
     return this.amount() ?? (order ? amountAfterWallet(order) : 0);
   });
   /** The order's current state. A new order gets its number a moment later, and any order may be cancelled or paid elsewhere. */
-  private readonly stored = signal<StoredOrder | undefined>(undefined);
-  protected readonly number = computed(() => (this.stored() ?? this.order())?.orderId);
-  private readonly paymentsBefore = this.phonePayments.count;
-  protected readonly whyNot = computed(() => {
-    const order = this.stored();
+  private readonly storedOrder = signal<StoredOrder | undefined>(undefined);
+  protected readonly orderNumber = computed(() => (this.storedOrder() ?? this.order())?.orderId);
+  private readonly paymentsBefore = this.paymentRunner.count;
+  protected readonly notPayableLabel = computed(() => {
+    const order = this.storedOrder();
     // Ignore the change that comes from the proof sent on this screen.
-    return order && this.phonePayments.count === this.paymentsBefore
+    return order && this.paymentRunner.count === this.paymentsBefore
       ? notPayableReason(order)
       : undefined;
   });
   /** Whether to tell customers that they get their money back if they have already sent it. */
-  protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.stored()!));
+  protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.storedOrder()!));
 
   ngOnInit(): void {
     const { id, orderDocId = id } = this.order() ?? {};
     if (!orderDocId) return;
     this.destroyed.onDestroy(
-      this.records.followStoredOrder(orderDocId, (order) => this.stored.set(order)),
+      this.records.listenToStoredOrder(orderDocId, (order) => this.storedOrder.set(order)),
     );
   }
 }

@@ -4,7 +4,7 @@ import type { ProductColor } from '../../../common/records.ts';
 import type { CardProduct } from './card-actions';
 
 /** Returns a colour's code or, without one, its picture. Products without colours get their own picture. */
-const swatch = (color: ProductColor | undefined, picture?: string) =>
+const createSwatch = (color: ProductColor | undefined, picture?: string) =>
   color && 'name' in color
     ? { code: color.code, image: color.code ? '' : color.image }
     : { image: picture };
@@ -55,13 +55,15 @@ const swatch = (color: ProductColor | undefined, picture?: string) =>
 export class CardColorsComponent {
   readonly product = input.required<CardProduct>();
   /** How many of the other colours to show. */
-  readonly others = input.required<number>();
+  readonly maxOtherColors = input.required<number>();
 
   protected readonly swatches = computed(() => {
     const { color, coverPic, options = [] } = this.product();
     return [
-      swatch(color, coverPic?.thumb),
-      ...options.slice(0, this.others()).map((option) => swatch(option.color, option.coverPic)),
+      createSwatch(color, coverPic?.thumb),
+      ...options
+        .slice(0, this.maxOtherColors())
+        .map((option) => createSwatch(option.color, option.coverPic)),
     ];
   });
 }

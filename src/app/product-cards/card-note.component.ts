@@ -9,7 +9,7 @@ import type { CardProduct } from './card-actions';
   selector: 'app-card-note',
   template: `
     @if (badge(); as badge) {
-      {{ badge.label | translate: { qty: left() } }}
+      {{ badge.label | translate: { qty: qtyLeft() } }}
     }
   `,
   styles: `
@@ -30,9 +30,11 @@ export class CardNoteComponent {
   readonly product = input.required<CardProduct>();
 
   private readonly display = inject(ProductDisplayService);
-  protected readonly left = computed(() => this.display.showQtyLeftMsg(this.product()));
+  protected readonly qtyLeft = computed(() => this.display.showQtyLeftMsg(this.product()));
   /** The most important label; none if the vendor has paused the product, as the picture says so. */
   protected readonly badge = computed(() =>
-    this.product().inactiveByVendor ? undefined : createBadges(this.product(), this.left()).at(0),
+    this.product().inactiveByVendor
+      ? undefined
+      : createBadges(this.product(), this.qtyLeft()).at(0),
   );
 }

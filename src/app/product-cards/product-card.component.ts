@@ -86,15 +86,17 @@ export class ProductCardComponent {
   private readonly utils = inject(ProductUtilsService);
   protected readonly vendorSettings = inject(VendorService).vendorSettings;
 
-  protected readonly shown = computed(() => putCartVariantFirst(this.product(), this.line()));
+  protected readonly shownProduct = computed(() =>
+    putCartVariantFirst(this.product(), this.line()),
+  );
   protected readonly picture = computed(() => cardPicture(this.product()));
   protected readonly description = computed(() => {
     const { productType, prodShortDesc, prodDesc } = this.product();
     return removeHtml(productType === 'booking' ? prodShortDesc : prodDesc);
   });
   protected readonly duration = computed(() => this.utils.getBookingDuration(this.product()));
-  protected readonly left = computed(() => this.display.showQtyLeftMsg(this.shown()));
-  protected readonly badges = computed(() => createBadges(this.product(), this.left()));
+  protected readonly qtyLeft = computed(() => this.display.showQtyLeftMsg(this.shownProduct()));
+  protected readonly badges = computed(() => createBadges(this.product(), this.qtyLeft()));
   protected readonly isWishlisted = computed(() => this.actions.isWishlisted(this.product()));
 
   protected readonly icons = { chevronDown, heart, heartOutline, trashOutline };

@@ -29,7 +29,7 @@ export function injectProductCards(
       ),
   );
 
-  const drawn = new RenderedRows(products, 4);
+  const renderedRows = new RenderedRows(products, 4);
 
-  return { showProductPrices, lines, drawn };
+  return { showProductPrices, lines, renderedRows };
 }

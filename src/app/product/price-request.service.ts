@@ -34,7 +34,7 @@ export class PriceRequestService {
     if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
     const send = () => this.sendPriceRequest(this.session.uid());
     const message = this.labels.text('SHOP_CATEGORIES.sending_price_request');
-    const answer = await this.busy.answer(send, message);
+    const answer = await this.busy.getResult(send, message);
     if (answer) await this.shared.presentAlert(answer);
   }
 

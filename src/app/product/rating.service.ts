@@ -106,19 +106,19 @@ export class RatingService {
   /** Returns the newest three ratings. The product's record has the average of all. */
   @logged(rethrow)
   async getLimitedProductRatings(productId: string): Promise<ProductRating[]> {
-    const found = await getDocsFromServer(query(this.approved(productId), limit(3)));
+    const found = await getDocsFromServer(query(this.queryApprovedRatings(productId), limit(3)));
     return found.docs.map((rating) => rating.data() as ProductRating);
   }
 
   /** Returns all approved ratings, newest first. */
   getRatings(productId: string): LiveList<ProductRating> {
-    return new LiveList(() => this.approved(productId), {
+    return new LiveList(() => this.queryApprovedRatings(productId), {
       pageSize: () => this.environment.scrollLimit,
       failed: (error) => this.logger.log(error, 'rating-service:getRatings'),
     });
   }
 
-  private readonly approved = (productId: string): Query =>
+  private readonly queryApprovedRatings = (productId: string): Query =>
     query(
       collection(this.db, `products/${productId}/ratings`),
       where('status', '==', 'approved'),

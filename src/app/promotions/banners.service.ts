@@ -69,7 +69,7 @@ export class BannersService {
       put();
       return ref;
     });
-    edit.saved(saved);
+    edit.markAsSaved(saved);
     // Upload the picture last: the server writes its URL into the record, which has to exist by then.
     if (picture) await this.uploads.store(`banners/images/${id}/${id}.png`, picture);
   }

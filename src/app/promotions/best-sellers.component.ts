@@ -40,7 +40,7 @@ export class BestSellersComponent {
   private readonly service = inject(BestSellersService);
 
   protected readonly isActive = new AsyncValue(() =>
-    this.records.repeat(() => this.service.getBestSellersActiveStatus()),
+    this.records.retryUntilOnline(() => this.service.getBestSellersActiveStatus()),
   );
   private readonly entries = new LiveValue<CardProduct[]>((onChange) =>
     this.service.getBestSellers(
@@ -63,6 +63,6 @@ export class BestSellersComponent {
 
   private async pickSoldProducts(entries?: BestSellerEntry[]): Promise<CardProduct[] | undefined> {
     const sold = entries?.filter(({ data }) => data.status);
-    return sold && this.display.atCustomersPrices(sold.map(({ id, data }) => ({ ...data, id })));
+    return sold && this.display.applyCustomerPrices(sold.map(({ id, data }) => ({ ...data, id })));
   }
 }

@@ -27,10 +27,10 @@ export class HomeBannersComponent {
   protected readonly links = inject(BannerLinksService);
 
   protected readonly isActive = new AsyncValue(() =>
-    this.records.repeat(() => this.service.getBannersActiveStatus()),
+    this.records.retryUntilOnline(() => this.service.getBannersActiveStatus()),
   );
   private readonly banners = new AsyncValue(() =>
-    this.records.repeat(() => this.service.getBanners()),
+    this.records.retryUntilOnline(() => this.service.getBanners()),
   );
   protected readonly slides = computed(() =>
     sortBanners(this.banners.value() ?? []).flatMap(({ active = true, org, link = noLink }) =>

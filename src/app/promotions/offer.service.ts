@@ -32,7 +32,7 @@ export class OfferService {
     const stored = await Promise.all(
       images.map(async (picture) => ({
         ...picture,
-        url: await this.uploads.storeNew(`offers/${edit.id}/images/{ms}.png`, picture.url),
+        url: await this.uploads.storeIfNew(`offers/${edit.id}/images/{ms}.png`, picture.url),
       })),
     );
     await edit.save(doc(this.offers, edit.id), { ...offer, images: stored });

@@ -46,7 +46,7 @@ export class PromoPopupService {
     path: string,
   ): Promise<void> {
     const picture = form()![field];
-    const url = await this.uploads.storeNew(path, picture.url);
+    const url = await this.uploads.storeIfNew(path, picture.url);
     form.update((values) => values && { ...values, [field]: { ...picture, url } });
   }
 

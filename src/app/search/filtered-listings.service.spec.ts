@@ -51,14 +51,14 @@ function listing(engine: object) {
       {
         provide: ProductDisplayService,
         useValue: {
-          atCustomersPrices: async (products: object[]) => products,
+          applyCustomerPrices: async (products: object[]) => products,
           checkRegionIdForApi: async () => ({ vendorId: '' }),
         },
       },
     ],
   });
   const cheapest = { by: 'discountedPrice', order: 'asc' } as const;
-  return TestBed.inject(FilteredListings).of(chosen, 'home', 'categories', cheapest);
+  return TestBed.inject(FilteredListings).getProducts(chosen, 'home', 'categories', cheapest);
 }
 
 it('loads the filtered products from Algolia page by page', async () => {
@@ -66,10 +66,10 @@ it('loads the filtered products from Algolia page by page', async () => {
     hits: [{ objectID: `p${page}`, ...goods }],
     nbPages: 2,
   }));
-  const list = listing({ algolia });
-  await list.more();
+  const list = listing({ queryAlgolia: algolia });
+  await list.loadMore();
   expect([list.value()?.length, list.isComplete()]).toEqual([1, false]);
-  await list.more();
+  await list.loadMore();
   expect([list.value()?.map(({ id }) => id), list.isComplete()]).toEqual([['p0', 'p1'], true]);
   expect(algolia.mock.lastCall).toMatchObject([
     {
@@ -86,12 +86,12 @@ it('loads the filtered products from Typesense page by page', async () => {
   }));
   const client = { collections: () => ({ documents: () => ({ search }) }) };
   const list = listing({ usesTypesense: true, typesense: async () => client });
-  await list.more();
+  await list.loadMore();
   expect([list.value(), list.isComplete()]).toMatchObject([
     [{ priceList: [{ price: 80 }] }],
     false,
   ]);
-  await list.more();
+  await list.loadMore();
   expect([list.value()?.map(({ id }) => id), list.isComplete()]).toEqual([['p1', 'p2'], true]);
   expect(search.mock.lastCall![0]).toMatchObject({
     filter_by:

@@ -19,29 +19,30 @@ export class FilteredListings {
   private readonly filters = inject(FiltersService);
   private readonly lists = inject(ProductListsService);
 
-  of(
+  getProducts(
     filters: AppliedFilters,
     id: string,
     type: ListingType,
     order?: ProductSorting,
   ): ProductListing {
-    if (this.clients.hasNone) return this.filters.filterByAttributes(filters, id, type, order);
+    if (this.clients.hasNoSearchEngine)
+      return this.filters.filterByAttributes(filters, id, type, order);
     return this.lists.getProducts(id, type, order, {
       isWanted: (product) => matchesFilters(product, filters),
       find: async (page) => {
         const { vendorId } = await this.display.checkRegionIdForApi();
         const place = type === 'vendor' ? { vendorId: id } : { [type]: id, vendorId };
-        const wanted = conditions(filters, place);
+        const wanted = createConditions(filters, place);
         const question = { page, hitsPerPage: pageSize };
         return this.clients.usesTypesense
           ? searchTypesense(
               this.clients,
-              { ...question, query: '*', filters: typesense(wanted) },
+              { ...question, query: '*', filters: toTypesenseFilter(wanted) },
               order,
             )
           : searchAlgolia(
               this.clients,
-              { ...question, query: '', filters: algolia(wanted) },
+              { ...question, query: '', filters: toAlgoliaFilter(wanted) },
               order,
             );
       },
@@ -53,7 +54,7 @@ export class FilteredListings {
  * Returns groups of conditions. A product has to meet at least one condition of each group. Limits that exclude nothing are left
  * out, because they would exclude products without a price, discount or rating.
  */
-function conditions(
+function createConditions(
   { adminFilters, parentFilterObj: parent, ...limits }: AppliedFilters,
   place: Record<string, string>,
 ): Condition[][] {
@@ -80,14 +81,14 @@ function conditions(
   return groups.filter((group) => group.length > 0);
 }
 
-const algolia = (wanted: Condition[][]) =>
-  joined(wanted, ' AND ', ' OR ', ([field, sign, value]) => {
+const toAlgoliaFilter = (wanted: Condition[][]) =>
+  joinConditions(wanted, ' AND ', ' OR ', ([field, sign, value]) => {
     if (typeof value !== 'string') return `${field}${sign === '=' ? ':' : sign}${value}`;
     return value.includes('"') ? `${field}:'${value}'` : `${field}:"${value}"`;
   });
 
-const typesense = (wanted: Condition[][]) =>
-  joined(
+const toTypesenseFilter = (wanted: Condition[][]) =>
+  joinConditions(
     wanted,
     ' && ',
     ' || ',
@@ -95,7 +96,7 @@ const typesense = (wanted: Condition[][]) =>
       `${field}:${sign}${typeof value === 'string' ? `\`${value}\`` : value}`,
   );
 
-const joined = (
+const joinConditions = (
   groups: Condition[][],
   and: string,
   or: string,

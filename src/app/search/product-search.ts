@@ -12,18 +12,18 @@ export function isSearchable(text: string, isComplete = false): boolean {
 
 /** Searches for products by name. */
 export class ProductSearch<T> extends ServerSearch<T> {
-  private readonly isSent = signal(false);
-  override readonly isActive = computed(() => isSearchable(this.text(), this.isSent()));
+  private readonly isSubmitted = signal(false);
+  override readonly isActive = computed(() => isSearchable(this.text(), this.isSubmitted()));
 
   /**
    * `isSent` means that the text was confirmed with Enter, or comes from another screen. Otherwise the same text is ignored: the
    * search field reports it again after a delay.
    */
-  override type(text: string, isSent = false): void {
+  override setText(text: string, isSent = false): void {
     if (!isSent && text === this.text()) return;
-    this.isSent.set(isSent);
+    this.isSubmitted.set(isSent);
     // Remove the results for the previous text.
     this.clear();
-    super.type(text);
+    super.setText(text);
   }
 }

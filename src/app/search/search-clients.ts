@@ -18,7 +18,7 @@ export const productFromHit = <T extends { objectID: string }>(hit: T): T & { id
 });
 
 /** Returns the Algolia filter for products that a customer can find. */
-export function algoliaScope({ regionId, vendorId }: RegionScope): string {
+export function createAlgoliaFilter({ regionId, vendorId }: RegionScope): string {
   const filters = ['status:true'];
   if (regionId) filters.push(`(categoryRegions:${regionId} OR brandRegions:${regionId})`);
   if (vendorId) filters.push(`vendorId:${vendorId}`);
@@ -34,10 +34,10 @@ export class SearchClients {
 
   readonly usesTypesense = this.environment.useTypesense === true;
   readonly hasAlgolia = this.environment.ALGOLIA_APP_ID !== '';
-  readonly hasNone = !this.usesTypesense && !this.hasAlgolia;
+  readonly hasNoSearchEngine = !this.usesTypesense && !this.hasAlgolia;
 
   /** Queries Algolia. Without `order`, results are in the store's own sort order. */
-  async algolia(question: SearchParamsObject, order?: ProductSorting) {
+  async queryAlgolia(question: SearchParamsObject, order?: ProductSorting) {
     if (!this.hasAlgolia) return { hits: [], nbPages: 0 };
     const { liteClient } = await import('algoliasearch/lite');
     const { ALGOLIA_APP_ID, ALGOLIA_APP_KEY, searchHost } = this.environment;
@@ -81,7 +81,7 @@ function createHostOptions(address: string): Parameters<typeof liteClient>[2] {
 }
 
 /** A search query with Algolia's field names. The syntax of `filters` depends on the engine. */
-interface Question {
+interface SearchRequest {
   query: string;
   /** Starts at 0. */
   page: number;
@@ -92,17 +92,17 @@ interface Question {
 /** Returns one page of results from Algolia. */
 export async function searchAlgolia(
   clients: SearchClients,
-  question: Question,
+  question: SearchRequest,
   order?: ProductSorting,
 ): Promise<ProductResults> {
-  const { hits, nbPages = 0 } = await clients.algolia(question, order);
+  const { hits, nbPages = 0 } = await clients.queryAlgolia(question, order);
   return { products: hits.map(productFromHit), isComplete: question.page + 1 >= nbPages };
 }
 
 /** Returns one page of results from Typesense. */
 export async function searchTypesense(
   clients: SearchClients,
-  { query, page, hitsPerPage = 20, filters }: Question,
+  { query, page, hitsPerPage = 20, filters }: SearchRequest,
   order?: ProductSorting,
 ): Promise<ProductResults> {
   const client = await clients.typesense();
@@ -126,11 +126,14 @@ export async function searchTypesense(
 
 /** Parses a record's lists of objects, which Typesense stores as JSON. */
 export function parseArrayOfObjects<T extends object>(record: T): T {
-  const fields = Object.entries(record).map(([name, value]) => [name, listOf(value) ?? value]);
+  const fields = Object.entries(record).map(([name, value]) => [
+    name,
+    parseRecordList(value) ?? value,
+  ]);
   return Object.fromEntries(fields) as T;
 }
 
-function listOf(value: unknown): unknown[] | undefined {
+function parseRecordList(value: unknown): unknown[] | undefined {
   if (typeof value !== 'string') return undefined;
   try {
     const list: unknown = JSON.parse(value);

@@ -34,10 +34,10 @@ beforeEach(() => {
   algolia.mockReset().mockResolvedValue({ nbPages: 0, hits: [] });
   typesense.mockReset().mockResolvedValue({ found: 0 });
   const goods = { documents: () => ({ search: typesense }) };
-  const clients = { algolia, typesense: async () => ({ collections: () => goods }) };
+  const clients = { queryAlgolia: algolia, typesense: async () => ({ collections: () => goods }) };
   const display = {
     checkRegionIdForApi: async () => scope,
-    atCustomersPrices: async (products: object[]) => products,
+    applyCustomerPrices: async (products: object[]) => products,
   };
   TestBed.configureTestingModule({
     providers: [
@@ -102,7 +102,7 @@ it('loads results page by page, and lists a repeated product only once', async (
 });
 
 it('finds products by the beginning of their names if there is no search engine, page by page', async () => {
-  Object.assign(TestBed.inject(SearchClients), { hasNone: true });
+  Object.assign(TestBed.inject(SearchClients), { hasNoSearchEngine: true });
   stored.push(...Array.from({ length: 60 }, (_, n) => ({ id: `tea${n}`, data: () => ({}) })));
   const parts = await idsOf(await search.alogoliaSearchProducts('te', 'drinks'));
   expect(parts.map(({ length }) => length)).toEqual([50, 10]);

@@ -67,11 +67,11 @@ export const noSchedule: ServiceSchedule = {
 };
 
 /** Limits `maxDays`, so that a typing mistake can't fill the screen with thousands of days. */
-const furthestDay = 365;
+const maxDaysAhead = 365;
 
 /** Returns the days that a customer can choose, each as noon of that day. */
 export const selectableDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
-  Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) =>
+  Array.from({ length: Math.min(maxDays, maxDaysAhead) }, (_, day) =>
     addDays(noonOf(now), day + 1),
   ).filter((day) => days.includes(formatDateForRecord(day, 'dddd')));
 

@@ -129,7 +129,7 @@ export class ServicesFeatureService {
       await this.uploads.store(`serviceRequests/${edit.id}/images/{ms}.png`, photo.url);
       photo.isSent = true;
     }
-    this.tell('user', 'serviceWish', request);
+    this.sendChatMessage('user', 'serviceWish', request);
   }
 
   /** Returns the requests of the signed-in customer. */
@@ -157,11 +157,11 @@ export class ServicesFeatureService {
       isOurs = true;
       write.update(ref, { status: 'Completed' });
     });
-    if (isOurs) this.tell('admin', 'serviceDone', request);
+    if (isOurs) this.sendChatMessage('admin', 'serviceDone', request);
   }
 
   /** Sends a message in the customer's chat with the store. */
-  private tell(
+  private sendChatMessage(
     author: MessageAuthor,
     what: SentenceKey,
     { serviceName, userId }: Pick<ServiceRequest, 'serviceName' | 'userId'>,

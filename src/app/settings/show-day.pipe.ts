@@ -9,6 +9,6 @@ export class ShowDayPipe implements PipeTransform {
   private readonly store = inject(Store);
 
   transform(day: DateLike | null | undefined): string {
-    return isolateDirection(showDate(this.store.dayOf(day)));
+    return isolateDirection(showDate(this.store.toLocalDate(day)));
   }
 }

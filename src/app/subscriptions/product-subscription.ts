@@ -32,7 +32,7 @@ export const isSubscriptionRunning = (subscription: ProductSubscription): boolea
   subscription.payment.completed !== false;
 
 /** Returns the list after one of its subscriptions was paused or resumed. */
-export const withToggledSubscription = (
+export const toggleSubscription = (
   subscriptions: ProductSubscription[] | undefined,
   toggled: ProductSubscription,
 ): ProductSubscription[] | undefined =>

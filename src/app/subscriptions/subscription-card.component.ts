@@ -69,7 +69,7 @@ export class SubscriptionCardComponent {
     return lineName({ name, color });
   });
   protected readonly nextDate = computed(() =>
-    getNextDate(this.subscription(), this.clock.now(), this.store.zone()),
+    getNextDate(this.subscription(), this.clock.now(), this.store.timeZone()),
   );
 
   protected readonly isCompleted = isCompleted;

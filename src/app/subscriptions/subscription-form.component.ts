@@ -37,10 +37,10 @@ import { datesOfMonth } from './product-subscription';
 import {
   type SubscribedProduct,
   type SubscriptionLine,
-  createSchedule,
+  applySubscriptionPrice,
   createSubscriptionLine,
+  createSubscriptionSchedule,
   percentOff,
-  withSubscriptionPrice,
 } from '../cart/subscription-line';
 import { ShowTimeSpanPipe } from '../core/language/pipes/show-time-span.pipe';
 import { TranslateDatePipe } from '../core/language/pipes/translate-date.pipe';
@@ -52,10 +52,10 @@ interface Choice {
   active: boolean;
 }
 
-const chosen = (choices: Choice[]): string[] =>
+const getChosenNames = (choices: Choice[]): string[] =>
   choices.filter(({ active }) => active).map(({ name }) => name);
 
-const toggled = (choices: Choice[], index: number): Choice[] =>
+const toggleChoice = (choices: Choice[], index: number): Choice[] =>
   changeEntry(choices, index, (choice) => ({ ...choice, active: !choice.active }));
 
 /** The form for a subscription: quantity, days and duration. Used by customers, and by staff who create an order. */
@@ -89,7 +89,7 @@ export class SubscriptionFormComponent {
   readonly product = input.required<SubscribedProduct>();
   readonly subSettings = input<SubscriptionSettings>();
   /** A section of labels whose texts replace those written for customers. */
-  readonly messages = input<'CREATE_ORDER'>();
+  readonly section = input<'CREATE_ORDER'>();
   readonly closed = output();
   /** Emits the order line of the new subscription. */
   readonly subscribed = output<SubscriptionLine>();
@@ -112,10 +112,10 @@ export class SubscriptionFormComponent {
   protected readonly isUnreadable = computed(() =>
     isUnreadableNumber(String(this.totalDeliveries())),
   );
-  protected readonly shown = computed(() =>
-    withSubscriptionPrice(this.product(), this.type(), this.qtyPerDay()),
+  protected readonly pricedProduct = computed(() =>
+    applySubscriptionPrice(this.product(), this.type(), this.qtyPerDay()),
   );
-  protected readonly discount = computed(() => percentOff(this.shown()));
+  protected readonly discount = computed(() => percentOff(this.pricedProduct()));
 
   constructor() {
     addIcons({ closeOutline, createOutline });
@@ -146,11 +146,11 @@ export class SubscriptionFormComponent {
   }
 
   protected daySelectToggle(index: number): void {
-    this.days.update((days) => toggled(days, index));
+    this.days.update((days) => toggleChoice(days, index));
   }
 
   protected dateSelectToggle(index: number): void {
-    this.dates.update((dates) => toggled(dates, index));
+    this.dates.update((dates) => toggleChoice(dates, index));
   }
 
   // ---- duration
@@ -159,14 +159,14 @@ export class SubscriptionFormComponent {
     const { min } = this.bounds();
     const count = Math.max(min, this.count() - 1);
     this.totalDeliveries.set(count);
-    if (count === min) this.tell('min_value_check', min);
+    if (count === min) this.presentToast('min_value_check', min);
   }
 
   protected incrementDeliveries(): void {
     const { max } = this.bounds();
     const count = Math.min(max, this.count() + 1);
     this.totalDeliveries.set(count);
-    if (count === max) this.tell('max_value_check', max);
+    if (count === max) this.presentToast('max_value_check', max);
   }
 
   /** Checks the upper limit after the customer has edited the field. */
@@ -174,7 +174,7 @@ export class SubscriptionFormComponent {
     const { min, max } = this.bounds();
     if (this.count() <= max) return;
     this.totalDeliveries.set(min);
-    this.tell('please_enter_value_less_than', max);
+    this.presentToast('please_enter_value_less_than', max);
   }
 
   protected onClickTotalDeliveries(): Promise<void> {
@@ -197,20 +197,22 @@ export class SubscriptionFormComponent {
     const count = this.count();
     if (count >= min && count <= max) return true;
     this.totalDeliveries.set(min);
-    if (count > max) this.tell('max_value_check', max);
-    else this.tell('min_value_check', min);
+    if (count > max) this.presentToast('max_value_check', max);
+    else this.presentToast('min_value_check', min);
     return false;
   }
 
   // ---- finishing
 
   protected subscribe(): void | Promise<void> {
-    const [days, dates] = [chosen(this.days()), chosen(this.dates())];
-    if (this.type() === 'weekly' && days.length === 0) return this.tell('select_days_of_week');
-    if (this.type() === 'monthly' && dates.length === 0) return this.tell('select_date_of_month');
-    if (this.isUnreadable()) return this.tell('enter_valid_value');
+    const [days, dates] = [getChosenNames(this.days()), getChosenNames(this.dates())];
+    if (this.type() === 'weekly' && days.length === 0)
+      return this.presentToast('select_days_of_week');
+    if (this.type() === 'monthly' && dates.length === 0)
+      return this.presentToast('select_date_of_month');
+    if (this.isUnreadable()) return this.presentToast('enter_valid_value');
     if (!this.isWithinBounds()) return;
-    const subData = createSchedule(this.product(), {
+    const subData = createSubscriptionSchedule(this.product(), {
       type: this.type(),
       qtyPerDay: this.qtyPerDay(),
       count: this.count(),
@@ -222,7 +224,7 @@ export class SubscriptionFormComponent {
     const { qtyPerDay, totalDeliveries, amountPayable } = subData;
     const amount = showAmount(amountPayable, this.environment.currencyCode);
     const message = [
-      this.shown().prodName,
+      this.pricedProduct().prodName,
       `${this.text('quantity_per_day')}: ${qtyPerDay}`,
       `${this.text('total_deliveries')}: ${totalDeliveries}`,
       `${this.labels.text('ORDER_SUMMARY.total_amount')}: ${amount}`,
@@ -239,12 +241,12 @@ export class SubscriptionFormComponent {
     return this.cartLines.getPriceListCartObj(product, row);
   }
 
-  private tell(key: LabelKey<'CREATE_SUBSCRIPTION'>, count = 0): void {
+  private presentToast(key: LabelKey<'CREATE_SUBSCRIPTION'>, count = 0): void {
     void this.shared.presentToast(this.text(key, { count }));
   }
 
   private text(key: LabelKey<'CREATE_SUBSCRIPTION'>, values?: { count: number }): string {
-    const own = this.messages();
+    const own = this.section();
     const section = own && key in this.labels.labels[own] ? own : 'CREATE_SUBSCRIPTION';
     return this.labels.text(`${section}.${key}` as Label, values);
   }

@@ -25,9 +25,9 @@ export class WidgetTilesComponent {
   readonly regionId = input('');
 
   private readonly widgets = inject(WidgetsService);
-  private readonly found = signal<(Tile & { regionId?: string[] })[] | undefined>(undefined);
+  private readonly loadedTiles = signal<(Tile & { regionId?: string[] })[] | undefined>(undefined);
   protected readonly tiles = computed(() =>
-    this.found()?.filter((tile) => isForRegion(tile, this.regionId())),
+    this.loadedTiles()?.filter((tile) => isForRegion(tile, this.regionId())),
   );
 
   constructor() {
@@ -41,6 +41,6 @@ export class WidgetTilesComponent {
     const records = await Promise.all(
       ids.map((id) => this.widgets.getCBSDataFromId<Tile>(id, listType)),
     );
-    this.found.set(records.filter((record) => record !== null));
+    this.loadedTiles.set(records.filter((record) => record !== null));
   }
 }

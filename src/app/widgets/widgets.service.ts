@@ -53,7 +53,7 @@ export class WidgetsService {
    */
   @logged<Widget | undefined>(undefined)
   async getWidgetData(widgetId: string): Promise<Widget | undefined> {
-    const [widget] = await this.records.readForSection<Widget>(`widgets/${widgetId}`);
+    const [widget] = await this.records.readWithRetry<Widget>(`widgets/${widgetId}`);
     return widget;
   }
 
@@ -61,20 +61,20 @@ export class WidgetsService {
   @logged<CardProduct[]>([])
   async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
     const path = `widgets/${widgetId}/products`;
-    const entries = await this.records.readForSection<{ data: Product }>(path);
-    return this.display.atCustomersPrices(entries.map(({ id, data }) => ({ ...data, id })));
+    const entries = await this.records.readWithRetry<{ data: Product }>(path);
+    return this.display.applyCustomerPrices(entries.map(({ id, data }) => ({ ...data, id })));
   }
 
   /** Returns the slides of a widget, newest first. */
   @logged<WidgetSlide[]>([])
   async getImagesForBanner(widgetId: string): Promise<WidgetSlide[]> {
-    return this.records.readForSection<WidgetSlide>(`widgets/${widgetId}/slides`);
+    return this.records.readWithRetry<WidgetSlide>(`widgets/${widgetId}/slides`);
   }
 
   /** Returns a record of a collection such as `categories`; null if it doesn't exist. */
   @logged(null)
   async getCBSDataFromId<T>(id: string, from: string): Promise<(T & { id: string }) | null> {
-    return (await this.records.readForSection<T>(`${from}/${id}`))[0] ?? null;
+    return (await this.records.readWithRetry<T>(`${from}/${id}`))[0] ?? null;
   }
 
   /** Returns the records with these ids, in any order. */

@@ -34,7 +34,7 @@ export const assignableRoles: {
 ];
 
 /** What else happens when somebody with this role gets another one. */
-const consequences: Partial<Record<UserRole, Label>> = {
+const roleChangeConsequences: Partial<Record<UserRole, Label>> = {
   deliveryAgent: 'ADMIN_ALLUSERS.agent_leaves',
   manager: 'ADMIN_ALLUSERS.manager_leaves',
   vendor: 'ADMIN_ALLUSERS.vendor_leaves',
@@ -69,8 +69,9 @@ export class PersonActions {
     const { stored } = assignableRoles.find((given) => given.role === role)!;
     const question = this.labels.text(`ADMIN_ALLUSERS.make_${stored}_question`, { name });
     const rights = role === 'admin' ? 'ADMIN_ALLUSERS.admin_rights' : undefined;
-    if (!(await this.isSure(question, 'SHARED.okay', rights, consequences[before]))) return;
-    await this.do(
+    if (!(await this.isSure(question, 'SHARED.okay', rights, roleChangeConsequences[before])))
+      return;
+    await this.runAndReport(
       () => this.directory.changeRole(role, uid),
       this.labels.text(`ADMIN_ALLUSERS.made_${stored}`),
     );
@@ -79,7 +80,7 @@ export class PersonActions {
   async changeSubRole(subRole: UserSubRole, uid: string, name: string): Promise<void> {
     const outcome = subRole === 'retailer' ? 'made_as_retailer' : 'removed_from_retailer';
     const told = this.labels.text(`USER_SERVICE.${outcome}`, { name });
-    await this.do(() => this.directory.changeSubRole(subRole, uid), told);
+    await this.runAndReport(() => this.directory.changeSubRole(subRole, uid), told);
   }
 
   async blockUserConfirm(uid: string): Promise<void> {
@@ -91,13 +92,13 @@ export class PersonActions {
       },
     });
     if (choice === 'block') {
-      await this.do(
+      await this.runAndReport(
         () => this.directory.blockUser(uid),
         this.labels.text('ADMIN_ALLUSERS.sucessfully_blocked_the_user'),
       );
     }
     if (choice === 'destructive') {
-      await this.do(
+      await this.runAndReport(
         () => this.directory.blockAndDeleteData(uid),
         this.labels.text('ADMIN_ALLUSERS.sucessfully_blocked_and_deleted_the_user'),
       );
@@ -108,7 +109,7 @@ export class PersonActions {
     const question = this.labels.text('ADMIN_ALLUSERS.unblock_user_sure_alert_msg', { name });
     const hint = role === 'vendor' ? 'ADMIN_ALLUSERS.vendor_stays_off' : undefined;
     if (!(await this.isSure(question, 'ADMIN_ALLUSERS.unblock', hint))) return;
-    await this.do(
+    await this.runAndReport(
       () => this.directory.unblockUser(uid),
       this.labels.text('ADMIN_ALLUSERS.sucessfully_unblocked_the_user'),
     );
@@ -129,7 +130,7 @@ export class PersonActions {
     return (await this.shared.ask({ ...text, choices })).choice === 'done';
   }
 
-  private async do(change: () => Promise<void>, outcome: string): Promise<void> {
+  private async runAndReport(change: () => Promise<void>, outcome: string): Promise<void> {
     if (await this.busy.while(change)) await this.shared.presentAlert(outcome);
   }
 }

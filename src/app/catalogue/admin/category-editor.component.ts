@@ -42,7 +42,7 @@ import { ProductSortingComponent } from './product-sorting.component';
 import { RegionsFieldComponent } from '../../regions/regions-field.component';
 
 /** The labels for categories and for subcategories. `list` is the route to which the editor returns. */
-const wordsOf = {
+const labelSets = {
   CATEGORIES: {
     new: 'CATEGORIES.new_category',
     edit: 'CATEGORIES.edit_category',
@@ -119,28 +119,28 @@ export class CategoryEditorComponent implements OnInit {
   private readonly shared = inject(SharedService);
 
   /** Undefined for a new category. */
-  readonly opened = input<Category>();
+  readonly editedCategory = input<Category>();
   /** The id of the category that a subcategory belongs to; undefined for categories. */
   readonly parentId = input<string>();
 
-  protected readonly labelsAt = computed(() =>
+  protected readonly labelSection = computed(() =>
     this.parentId() === undefined ? 'CATEGORIES' : 'ADD_SUBCATEGORIES',
   );
-  protected readonly words = computed(() => wordsOf[this.labelsAt()]);
+  protected readonly labelKeys = computed(() => labelSets[this.labelSection()]);
 
-  protected readonly name = linkedSignal(() => this.opened()?.name ?? '');
-  protected readonly status = linkedSignal(() => this.opened()?.status ?? true);
-  protected readonly description = linkedSignal(() => this.opened()?.description ?? '');
+  protected readonly name = linkedSignal(() => this.editedCategory()?.name ?? '');
+  protected readonly status = linkedSignal(() => this.editedCategory()?.status ?? true);
+  protected readonly description = linkedSignal(() => this.editedCategory()?.description ?? '');
   protected readonly regions = viewChild(RegionsFieldComponent);
-  protected readonly regionId = linkedSignal(() => this.opened()?.regionId ?? []);
-  protected readonly image = linkedSignal(() => this.opened()?.image?.url ?? '');
-  protected readonly banner = linkedSignal(() => this.opened()?.banner?.url ?? '');
+  protected readonly regionId = linkedSignal(() => this.editedCategory()?.regionId ?? []);
+  protected readonly image = linkedSignal(() => this.editedCategory()?.image?.url ?? '');
+  protected readonly banner = linkedSignal(() => this.editedCategory()?.banner?.url ?? '');
   private edit = new RecordEdit<Category>();
 
   protected readonly section = signal<unknown>('information');
   /** The products of the category; undefined for a new one. */
   protected readonly products = computed(() => {
-    const id = this.opened()?.id;
+    const id = this.editedCategory()?.id;
     return id === undefined ? undefined : this.lists.getProductsForCategory(id);
   });
 
@@ -151,9 +151,12 @@ export class CategoryEditorComponent implements OnInit {
   ]);
 
   ngOnInit(): void {
-    const opened = this.opened();
+    const opened = this.editedCategory();
     if (!opened) return;
-    this.edit = new RecordEdit({ ...opened, ...this.fields() }, { whole: ['image', 'banner'] });
+    this.edit = new RecordEdit(
+      { ...opened, ...this.fields() },
+      { atomicFields: ['image', 'banner'] },
+    );
     this.destroyRef.onDestroy(() => this.products()?.stop());
   }
 
@@ -176,7 +179,7 @@ export class CategoryEditorComponent implements OnInit {
   protected async save(): Promise<void> {
     if (!this.name())
       return this.shared.presentAlert(
-        this.labels.text(`${this.labelsAt()}.please_enter_category_name`),
+        this.labels.text(`${this.labelSection()}.please_enter_category_name`),
       );
     const isSaved = await this.busy.save(
       this.unsaved,
@@ -184,27 +187,27 @@ export class CategoryEditorComponent implements OnInit {
       undefined,
       this.labels.text('CATEGORIES.category_not_edit_successfully'),
     );
-    if (isSaved) await this.finish(this.opened() ? 'edited' : 'added');
+    if (isSaved) await this.finish(this.editedCategory() ? 'edited' : 'added');
   }
 
   private write(): Promise<void> {
     const parentId = this.parentId();
     const pictures = { image: this.image(), banner: this.banner() };
-    const record = { ...this.fields(), ...removedPictureFields(this.opened(), pictures) };
+    const record = { ...this.fields(), ...removedPictureFields(this.editedCategory(), pictures) };
     const change = [this.edit, record, pictures] as const;
     if (parentId === undefined) {
-      return this.opened()
+      return this.editedCategory()
         ? this.categories.editCategory(...change)
         : this.categories.addCategory(...change);
     }
-    return this.opened()
+    return this.editedCategory()
       ? this.categories.editSubcategory(...change, parentId)
       : this.categories.addSubcategory(...change, parentId);
   }
 
   protected async confirmDeletion(id: string): Promise<void> {
     const parentId = this.parentId();
-    if (!(await this.shared.confirmDeletion(this.labels.text(this.words().mayDelete)))) return;
+    if (!(await this.shared.confirmDeletion(this.labels.text(this.labelKeys().mayDelete)))) return;
     const isDeleted = await this.busy.discard(
       this.unsaved,
       () =>
@@ -218,8 +221,8 @@ export class CategoryEditorComponent implements OnInit {
   }
 
   private async finish(outcome: 'added' | 'edited' | 'deleted'): Promise<void> {
-    await this.shared.showAlert(this.labels.text(this.words()[outcome]), () =>
-      this.nav.navigateBack(this.words().list),
+    await this.shared.showAlert(this.labels.text(this.labelKeys()[outcome]), () =>
+      this.nav.navigateBack(this.labelKeys().list),
     );
   }
 }

@@ -14,7 +14,7 @@ export class ProductDeletion {
   private readonly shared = inject(SharedService);
 
   /** Asks about the whole product, or only about some of its variants. */
-  isSure({ prodName, color }: Product, variants: PriceListEntry[] = []): Promise<boolean> {
+  confirm({ prodName, color }: Product, variants: PriceListEntry[] = []): Promise<boolean> {
     const product = lineName({ name: prodName, color });
     const packs = variants.map(({ weight }) => weight).join(', ');
     const name = packs ? `${product} (${packs})` : product;

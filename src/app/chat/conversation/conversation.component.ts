@@ -93,13 +93,13 @@ export class ConversationComponent {
    */
   readonly customerId = input<string>();
   /** Whether the customer or the store uses this screen. */
-  readonly side = input.required<MessageAuthor>();
+  readonly viewer = input.required<MessageAuthor>();
   readonly searchMsg = input('');
   readonly showAttachBtn = input(true);
 
   /** The messages, oldest first, including those that are being sent; undefined until they have been read. */
   private readonly allMsgs = linkedSignal(() =>
-    this.customerId() === this.chat.openId() ? this.chat.msgs() : undefined,
+    this.customerId() === this.chat.openCustomerId() ? this.chat.msgs() : undefined,
   );
   protected readonly shownMsgs = computed(() =>
     this.allMsgs()
@@ -164,7 +164,7 @@ export class ConversationComponent {
     const customerId = this.customerId();
     const text = this.draft()();
     if (!text || !customerId) return;
-    const message = createTextMessage(this.side(), text);
+    const message = createTextMessage(this.viewer(), text);
     const msgData = { ...message, createdAt: new Date() };
     this.allMsgs.update((entries = []) => [...entries, { msgData }]);
     void this.chat.sendMsg(message, customerId);
@@ -179,7 +179,7 @@ export class ConversationComponent {
     if (!url || !customerId) return;
     const pictures = [{ url, size: calculateImageSize(url) }];
     const message: NewMessage = {
-      ...createTextMessage(this.side(), ''),
+      ...createTextMessage(this.viewer(), ''),
       type: 'image',
       message: null,
       images: null,

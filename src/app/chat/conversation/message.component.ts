@@ -30,7 +30,7 @@ import { LegacyOrderComponent } from './legacy-order.component';
 import { TranslateSentencePipe } from '../../core/language/pipes/translate-sentence.pipe';
 import { TranslateWordPipe } from '../../core/language/pipes/translate-word.pipe';
 
-const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
+const statusIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
   Pending: 'receipt-outline',
   Confirmed: 'checkmark-circle-outline',
   Rejected: 'close-circle-outline',
@@ -71,7 +71,7 @@ export class MessageComponent {
   readonly msgId = input('');
   readonly msgData = input.required<ChatMessage>();
   /** The side that looks at the message. */
-  readonly side = input.required<MessageAuthor>();
+  readonly viewer = input.required<MessageAuthor>();
   readonly useThumb = input(false);
   /** The message's pictures while this phone uploads them. */
   readonly unsavedImages = input<MessagePicture[] | null>();
@@ -79,12 +79,12 @@ export class MessageComponent {
   readonly imageZoom = output<StoredImage>();
   readonly gridImageZoom = output<StoredImage[]>();
 
-  protected readonly isMine = computed(() => (this.msgData().author ?? 'admin') === this.side());
+  protected readonly isMine = computed(() => (this.msgData().author ?? 'admin') === this.viewer());
   protected readonly isSending = computed(() => !!this.unsavedImages()?.length);
   protected readonly images = computed(
     () => (this.isSending() ? this.unsavedImages() : this.msgData().images) ?? [],
   );
-  protected readonly copy = computed(() => {
+  protected readonly resolution = computed(() => {
     // Only pictures that were sent in a chat have smaller copies.
     if (this.isSending() || this.msgData().type === 'broadcast') return 'url';
     return this.useThumb() ? 'thumb' : 'mob';
@@ -92,7 +92,7 @@ export class MessageComponent {
 
   protected readonly notice = computed(() => {
     const { orderId, products, shownStatus, status, type } = this.msgData();
-    const icon = type === 'order' && status && noticeIcons[status];
+    const icon = type === 'order' && status && statusIcons[status];
     if (!icon) return undefined;
     const label = `CHAT_BOT.order_${(shownStatus ?? status).toLowerCase()}`;
     // Legacy orders (`users/{uid}/orders`) have no visible number.
@@ -130,7 +130,7 @@ export class MessageComponent {
   }
 
   protected viewOrder(): void {
-    const page = this.side() === 'admin' ? 'order-details' : 'user-order-details';
+    const page = this.viewer() === 'admin' ? 'order-details' : 'user-order-details';
     const orderId = Number(this.msgData().orderId);
     void this.nav.navigateForward([page, { orderId }], { state: { orderId } });
   }

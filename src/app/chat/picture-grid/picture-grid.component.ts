@@ -12,7 +12,7 @@ import type { StoredImage } from '../../core/forms/image-upload';
 export class PictureGridComponent {
   readonly images = input.required<StoredImage[]>();
   /** Which copy of each picture to load. */
-  readonly copy = input.required<keyof StoredImage>();
+  readonly resolution = input.required<keyof StoredImage>();
   /** Pictures can't be opened while they are being uploaded. */
   readonly isSending = input(false);
 
@@ -20,8 +20,8 @@ export class PictureGridComponent {
   /** Emits when the user wants to see all pictures of the message. */
   readonly gridImageZoom = output<StoredImage[]>();
 
-  protected readonly shown = computed(() => this.images().slice(0, 4));
-  protected readonly more = computed(() => this.images().length - 4);
+  protected readonly visibleImages = computed(() => this.images().slice(0, 4));
+  protected readonly hiddenCount = computed(() => this.images().length - 4);
 
   protected open(image: StoredImage, isCounter: boolean): void {
     if (isCounter) this.gridImageZoom.emit(this.images());

@@ -7,7 +7,7 @@ it('shows a first part until all data has loaded, but never in place of complete
     begin = show;
     return new Promise((resolve) => (end = resolve));
   });
-  const shown = () => [answer.value(), answer.isPart()];
+  const shown = () => [answer.value(), answer.isPartial()];
 
   const first = answer.load();
   begin('one');

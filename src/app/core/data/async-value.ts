@@ -9,34 +9,34 @@ export class AsyncValue<T> {
   readonly value = signal<T | undefined>(undefined);
   readonly hasFailed = signal<LoadFailure | false>(false);
   /** Whether `value` is only the first part of the data and the rest is still loading. */
-  readonly isPart = signal(false);
-  private asked = 0;
+  readonly isPartial = signal(false);
+  private requestNumber = 0;
 
   /** `loadValue` loads the data. It may call `begin` with a first part, which is shown while the rest loads. */
   constructor(private readonly loadValue: (begin: (part: T) => void) => Promise<T>) {}
 
   async load(): Promise<void> {
-    const turn = ++this.asked;
+    const turn = ++this.requestNumber;
     this.hasFailed.set(false);
     const begin = (part: T) => {
-      if (turn !== this.asked || (this.value() !== undefined && !this.isPart())) return;
+      if (turn !== this.requestNumber || (this.value() !== undefined && !this.isPartial())) return;
       this.value.set(part);
-      this.isPart.set(true);
+      this.isPartial.set(true);
     };
     const answer = await this.loadValue(begin).then(
       (value) => ({ value }),
       (error: unknown) => ({ failure: loadFailureFrom(error) }),
     );
     // `load` or `clear` was called meanwhile: ignore this result.
-    if (turn !== this.asked) return;
+    if (turn !== this.requestNumber) return;
     if ('failure' in answer) return this.hasFailed.set(answer.failure);
     this.value.set(answer.value);
-    this.isPart.set(false);
+    this.isPartial.set(false);
   }
 
   /** Removes the value, and ignores results that are still loading. */
   clear(): void {
-    this.asked++;
+    this.requestNumber++;
     this.value.set(undefined);
   }
 }

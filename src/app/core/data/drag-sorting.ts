@@ -5,36 +5,36 @@ import { type DateLike, toDate } from '../language/dates';
 // Lists that the staff sort by hand are stored with a time, `sortedAt`, and shown newest first. A moved item gets a time between
 // its new neighbours. Other items are written only if there is no time left between these.
 
-interface Sorted {
+interface SortableRecord {
   id: string;
   sortedAt?: DateLike;
 }
 
 /** What Ionic's reorder list reports at the end of a drag. */
-interface Move {
+interface DragResult {
   from: number;
   to: number;
   complete: (stay: boolean) => void;
 }
 
-const beyond = 5 * 60_000;
-const apart = 1000;
+const endInterval = 5 * 60_000;
+const minInterval = 1000;
 
 /** Returns the new `sortedAt` of the item that moves from `from` to `to`. */
 export function computeSortedAtForMove(
-  list: Pick<Sorted, 'sortedAt'>[],
+  list: Pick<SortableRecord, 'sortedAt'>[],
   from: number,
   to: number,
 ): Date {
   const time = (index: number) => toDate(list[index]?.sortedAt)?.getTime() ?? 0;
   const next = from < to ? to + 1 : to - 1;
-  if (next === list.length) return new Date(time(to) - beyond);
-  if (next < 0) return new Date(time(to) + beyond);
+  if (next === list.length) return new Date(time(to) - endInterval);
+  if (next < 0) return new Date(time(to) + endInterval);
   return new Date((time(to) + time(next)) / 2);
 }
 
 /** Returns the list with the item at `from` moved to `to`, and the items whose `sortedAt` has changed, from the top down. */
-export function moveByDrag<T extends Sorted>(list: T[], from: number, to: number) {
+export function moveByDrag<T extends SortableRecord>(list: T[], from: number, to: number) {
   const time = (item: T | undefined) => toDate(item?.sortedAt)?.getTime() ?? -Infinity;
   const item = { ...list[from]!, sortedAt: computeSortedAtForMove(list, from, to) };
   const moved = list.toSpliced(from, 1).toSpliced(to, 0, item);
@@ -45,7 +45,7 @@ export function moveByDrag<T extends Sorted>(list: T[], from: number, to: number
     const below = time(moved[index + 1]);
     const hasRoom = time(entry) > below;
     if (hasRoom && index < to) break;
-    const sortedAt = hasRoom ? (entry.sortedAt as Date) : new Date(below + apart);
+    const sortedAt = hasRoom ? (entry.sortedAt as Date) : new Date(below + minInterval);
     moved[index] = { ...entry, sortedAt };
     changed.unshift({ id: entry.id, sortedAt });
   }
@@ -58,9 +58,9 @@ export class DragSorting {
   private readonly busy = inject(Busy);
 
   /** Handles the end of a drag: shows the row at its new position, and saves its new time with `save`. */
-  async move<T extends Sorted>(
+  async move<T extends SortableRecord>(
     rows: WritableSignal<T[] | undefined>,
-    { from, to, complete }: Move,
+    { from, to, complete }: DragResult,
     save: (id: string, sortedAt: Date) => Promise<unknown>,
   ): Promise<void> {
     // `false` makes Ionic put the row back, because the page renders the new order itself.

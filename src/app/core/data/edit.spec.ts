@@ -63,7 +63,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   'keeps what others change before and after a write that %s',
   async (outcome) => {
     const opened = { pincodes: ['110001'], stock: 10, updatedAt: 1 };
-    const edit = new RecordEdit<Fields>({ ...opened }, { counted: ['stock'] });
+    const edit = new RecordEdit<Fields>({ ...opened }, { counterFields: ['stock'] });
     stored = { ...opened, pincodes: ['110001', '110002'], stock: 9 };
     const typed = { pincodes: ['110001', '110003'], stock: 15, updatedAt: 2 };
     next = outcome;
@@ -98,7 +98,7 @@ it('does not create a deleted record again', async () => {
 it('calculates derived fields from the record as it will be stored', async () => {
   const edit = new RecordEdit<Fields>(
     { red: 1, blue: 1 },
-    { derived: ({ red, blue }) => ({ sum: red + blue }) },
+    { deriveFields: ({ red, blue }) => ({ sum: red + blue }) },
   );
   stored = { red: 1, blue: 5 };
   await edit.save(ref, { red: 2, blue: 1 });

@@ -15,7 +15,7 @@ export interface EditRules extends MergeRules {
   /** Creates the record if it doesn't exist, instead of failing. For settings, which may never have been saved. */
   mayBeNew?: boolean;
   /** Returns the fields that are calculated from the record as it will be stored, such as the lowest price of a list. */
-  derived?: (record: DocumentData) => object;
+  deriveFields?: (record: DocumentData) => object;
 }
 
 /**
@@ -25,22 +25,22 @@ export interface EditRules extends MergeRules {
 export class RecordEdit<T extends object> {
   readonly id: string;
   /** The record as it was opened, or last saved by this form. */
-  private known: object;
+  private savedRecord: object;
   private isStored: boolean;
   /**
    * The last write, as long as it isn't known whether it arrived: its record, and the earlier stored values of the changed
    * fields.
    */
-  private sent?: { record: object; stood: object };
+  private lastWrite?: { record: object; stood: object };
   /** The stored record that last conflicted with this form. The user was told: if they save again, their values replace it. */
-  private refused?: object;
+  private conflictingRecord?: object;
 
   constructor(
     opened?: Partial<T> & { id?: string },
     private readonly rules: EditRules = {},
   ) {
     this.id = opened?.id ?? newId();
-    this.known = deepCopy(opened ?? {});
+    this.savedRecord = deepCopy(opened ?? {});
     this.isStored = opened !== undefined;
   }
 
@@ -61,19 +61,19 @@ export class RecordEdit<T extends object> {
     const stands = (await write.get(ref)).data();
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
-      this.sent = { record: deepCopy(record), stood: {} };
-      const whole = { ...record, ...this.rules.derived?.(record) };
+      this.lastWrite = { record: deepCopy(record), stood: {} };
+      const whole = { ...record, ...this.rules.deriveFields?.(record) };
       return () => {
         write.set<DocumentData, DocumentData>(ref, whole);
         return whole;
       };
     }
-    this.lookForSent(stands);
+    this.checkLastWrite(stands);
     const changes = this.changesTo(stands, record);
     if (Object.keys(changes).length === 0) return () => stands;
     const stood = Object.keys(changes).map((name) => [name, stands[name]]);
-    this.sent = { record: deepCopy(record), stood: Object.fromEntries(stood) };
-    Object.assign(changes, this.rules.derived?.({ ...stands, ...changes }));
+    this.lastWrite = { record: deepCopy(record), stood: Object.fromEntries(stood) };
+    Object.assign(changes, this.rules.deriveFields?.({ ...stands, ...changes }));
     // A field that was emptied is deleted from the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
     return () => {
@@ -83,19 +83,22 @@ export class RecordEdit<T extends object> {
   }
 
   private changesTo(stands: object, record: object): Record<string, unknown> {
-    const isSure = isDeepEqual(this.refused, stands, this.rules.counted);
+    const isSure = isDeepEqual(this.conflictingRecord, stands, this.rules.counterFields);
     try {
-      return mergeChanges(this.known, record, stands, { ...this.rules, isSure });
+      return mergeChanges(this.savedRecord, record, stands, {
+        ...this.rules,
+        mayOverwrite: isSure,
+      });
     } catch (error) {
-      this.refused = deepCopy(stands);
+      this.conflictingRecord = deepCopy(stands);
       throw error;
     }
   }
 
-  saved(record: object): void {
-    this.known = deepCopy({ ...this.known, ...record });
+  markAsSaved(record: object): void {
+    this.savedRecord = deepCopy({ ...this.savedRecord, ...record });
     this.isStored = true;
-    this.sent = undefined;
+    this.lastWrite = undefined;
   }
 
   /**
@@ -103,11 +106,11 @@ export class RecordEdit<T extends object> {
    * fields at once, so it hasn't arrived if one of them still has its earlier value. The new values aren't compared, because
    * others may have changed them since.
    */
-  private lookForSent(stands: Record<string, unknown>): void {
-    if (!this.sent) return;
-    const { record, stood } = this.sent;
+  private checkLastWrite(stands: Record<string, unknown>): void {
+    if (!this.lastWrite) return;
+    const { record, stood } = this.lastWrite;
     if (Object.entries(stood).every(([name, value]) => !isDeepEqual(value, stands[name])))
-      this.saved(record);
+      this.markAsSaved(record);
   }
 }
 
@@ -116,16 +119,16 @@ export interface Savable {
   save(ref: DocumentReference): Promise<void>;
 }
 
-export interface Saving {
+export interface PreparedSave {
   edit: RecordEdit<object>;
   ref: DocumentReference;
   record: object;
-  saved?: () => void;
+  onSaved?: () => void;
 }
 
 /** Saves several records in one transaction. `more` adds writes that don't come from a form. */
 export async function saveRecordEdits(
-  savings: [Saving, ...Saving[]],
+  savings: [PreparedSave, ...PreparedSave[]],
   more?: (write: Transaction) => void,
 ): Promise<void> {
   await runTransaction(savings[0].ref.firestore, async (write) => {
@@ -133,8 +136,8 @@ export async function saveRecordEdits(
     for (const put of await Promise.all(puts)) put();
     more?.(write);
   });
-  for (const { edit, record, saved } of savings) {
-    edit.saved(record);
-    saved?.();
+  for (const { edit, record, onSaved } of savings) {
+    edit.markAsSaved(record);
+    onSaved?.();
   }
 }

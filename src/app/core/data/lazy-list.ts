@@ -4,34 +4,34 @@ import type { ListPart } from './list-part';
 
 /** A long list that loads more as the user scrolls. If the screen has to show changes at once, use `LiveList`. */
 export class LazyList<T> {
-  private readonly answer: AsyncValue<ListPart<T>>;
-  readonly value = computed(() => this.answer.value()?.found);
-  readonly isComplete = computed(() => !this.answer.value()?.more);
-  readonly hasFailed = computed(() => this.answer.hasFailed());
+  private readonly result: AsyncValue<ListPart<T>>;
+  readonly value = computed(() => this.result.value()?.found);
+  readonly isComplete = computed(() => !this.result.value()?.more);
+  readonly hasFailed = computed(() => this.result.hasFailed());
 
   constructor(read: () => Promise<ListPart<T>>) {
-    this.answer = new AsyncValue(read);
+    this.result = new AsyncValue(read);
   }
 
   load(): Promise<void> {
-    return this.answer.load();
+    return this.result.load();
   }
 
   /** Loads the next part. If that fails, it is tried again when the user scrolls on. */
-  readonly more = async (): Promise<void> => {
-    const more = this.answer.value()?.more;
+  readonly loadMore = async (): Promise<void> => {
+    const more = this.result.value()?.more;
     const next = await more?.().catch(() => undefined);
     // Ignore this part if the whole list has been loaded again meanwhile.
-    if (!next || this.answer.value()?.more !== more) return;
-    this.answer.value.update((list) => ({ ...next, found: [...list!.found, ...next.found] }));
+    if (!next || this.result.value()?.more !== more) return;
+    this.result.value.update((list) => ({ ...next, found: [...list!.found, ...next.found] }));
   };
 
   /** Replaces the shown records, after this screen has changed one. */
   show(found: T[]): void {
-    this.answer.value.update((list) => ({ ...list, found }));
+    this.result.value.update((list) => ({ ...list, found }));
   }
 
   clear(): void {
-    this.answer.clear();
+    this.result.clear();
   }
 }

@@ -94,12 +94,12 @@ beforeEach(() => {
 it('listens to the first page, and reads each further page once', async () => {
   store.tasks = write('abcdefg');
   const list = listOfTwo();
-  await Promise.all([list.load(), list.more()]);
+  await Promise.all([list.load(), list.loadMore()]);
   expect([shown(list), list.isComplete(), store.sent]).toEqual(['ab', false, 2]);
-  await Promise.all([list.more(), list.more()]);
-  await list.more();
+  await Promise.all([list.loadMore(), list.loadMore()]);
+  await list.loadMore();
   expect([shown(list), list.isComplete(), store.sent]).toEqual(['abcdef', false, 6]);
-  await list.more();
+  await list.loadMore();
   expect([shown(list), list.isComplete(), store.sent]).toEqual(['abcdefg', true, 7]);
 });
 
@@ -107,7 +107,7 @@ it('shows every record exactly once while records are added and moved', async ()
   store.tasks = write('abcdefgh');
   const list = listOfTwo();
   await list.load();
-  await list.more();
+  await list.loadMore();
   // A new task pushes "b" off the first page.
   store.tasks.push(...write('n', 200));
   await tell();
@@ -122,7 +122,7 @@ it('shows every record exactly once while records are added and moved', async ()
   expect(shown(list)).toBe('xyzcnabd');
   store.tasks = store.tasks.filter(({ id }) => id !== 'x');
   await tell();
-  await list.more();
+  await list.loadMore();
   expect(shown(list)).toBe('yzcnabdef');
 });
 
@@ -130,8 +130,8 @@ it('finds a record that has moved down from the first page', async () => {
   store.tasks = write('abcdefgh');
   const list = listOfTwo();
   await list.load();
-  await list.more();
-  await list.more();
+  await list.loadMore();
+  await list.loadMore();
   store.tasks.find(({ id }) => id === 'a')!.at = 95.5;
   await tell();
   await expect.poll(() => shown(list)).toBe('bcdeaf');
@@ -146,10 +146,10 @@ it('updates a record below the first page that this screen has changed', async (
   store.tasks = write('abcde');
   const list = listOfTwo();
   await list.load();
-  await list.more();
+  await list.loadMore();
   store.tasks = store.tasks.filter(({ id }) => id !== 'c');
   store.tasks.find(({ id }) => id === 'd')!.isArchived = true;
-  await Promise.all([list.renew('c'), list.renew('d')]);
+  await Promise.all([list.refreshRecord('c'), list.refreshRecord('d')]);
   expect(shown(list)).toBe('ab');
 });
 
@@ -157,7 +157,7 @@ it('updates the records below the first page when the list is opened again', asy
   store.tasks = write('abcdefg');
   const list = listOfTwo();
   await list.load();
-  await list.more();
+  await list.loadMore();
   list.stop();
   expect(store.followed.size).toBe(0);
   store.tasks = store.tasks.filter(({ id }) => id !== 'c');

@@ -3,7 +3,11 @@ import { ChangedMeanwhileError, mergeChanges } from './merge';
 
 const noon = new Date('2026-01-05T12:00:00Z');
 
-const rules = { counted: ['stock'], keys: ['name', 'start', 'end'], whole: ['picture'] };
+const rules = {
+  counterFields: ['stock'],
+  keyFields: ['name', 'start', 'end'],
+  atomicFields: ['picture'],
+};
 
 it.each([
   ['keeps what a colleague has changed', { a: 1, b: 1 }, { a: 1, b: 2 }, { a: 5, b: 1 }, { b: 2 }],
@@ -108,12 +112,12 @@ it.each([
 
 it('refuses a change if a colleague has changed a related field', () => {
   const coupon = { kind: 'amount', off: 50, name: 'May' };
-  const coupons = { together: [['kind', 'off']] };
+  const coupons = { linkedFields: [['kind', 'off']] };
   const theirs = { ...coupon, kind: 'percent', off: 10 };
   expect(() => mergeChanges(coupon, { ...coupon, off: 75 }, theirs, coupons)).toThrow(
     ChangedMeanwhileError,
   );
-  const sure = { ...coupons, isSure: true };
+  const sure = { ...coupons, mayOverwrite: true };
   expect(mergeChanges(coupon, { ...coupon, off: 75 }, theirs, sure)).toEqual({
     kind: 'amount',
     off: 75,
@@ -143,13 +147,13 @@ it.each([
   'reports a conflict if a colleague has changed %s, and replaces it if the user is sure',
   (_what, before, mine, now) => {
     expect(() => mergeChanges(before, mine, now, rules)).toThrow(ChangedMeanwhileError);
-    expect(mergeChanges(before, mine, now, { ...rules, isSure: true })).toEqual(mine);
+    expect(mergeChanges(before, mine, now, { ...rules, mayOverwrite: true })).toEqual(mine);
   },
 );
 
 it('merges changes to the same list, but refuses a new kind if a colleague has changed an entry', () => {
   const goods = { kind: 'packs', rows: [{ name: 'S', price: 1, stock: 5 }] };
-  const own = { ...rules, together: [['kind', 'rows']] };
+  const own = { ...rules, linkedFields: [['kind', 'rows']] };
   const sold = { ...goods, rows: [{ name: 'S', price: 1, stock: 4 }] };
   const dearer = { ...goods, rows: [{ name: 'S', price: 2, stock: 5 }] };
   const pieces = { ...goods, kind: 'pieces' };

@@ -3,31 +3,28 @@ import type { Label } from '../language/label.service';
 
 /** Somebody else has changed the same field, or one that conflicts with a change made here. */
 export class ChangedMeanwhileError extends Error {
-  /**
-   * `now` is the label of the message for the user. It says what has happened to the record, if the server has responded with
-   * that.
-   */
-  constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
-    super(now);
+  /** The label names the message for the user. It says what has happened to the record, if the server has responded with that. */
+  constructor(readonly messageLabel: Label = 'SHARED.changed_meanwhile') {
+    super(messageLabel);
   }
 }
 
 export interface MergeRules {
   /** Fields that only make sense together, such as a coupon's kind and its amount. */
-  together?: string[][];
+  linkedFields?: string[][];
   /** Numbers that others count up and down meanwhile, such as the stock. What the user typed is applied as a difference. */
-  counted?: string[];
+  counterFields?: string[];
   /** Objects that are replaced as a whole, such as a picture with its small copies. */
-  whole?: string[];
+  atomicFields?: string[];
   /** The fields that together identify an entry of a list if it has no `id`. */
-  keys?: string[];
+  keyFields?: string[];
   /** Whether an entry of a list is `earlier` under a new name. Without this, renamed entries are found by their position. */
   isRenamed?: (entry: unknown, earlier: unknown) => boolean;
   /** Whether the user was told about the conflict and has saved again. Their values then replace those of others. */
-  isSure?: boolean;
+  mayOverwrite?: boolean;
 }
 
-const clash = () => new ChangedMeanwhileError('SHARED.replace_meanwhile');
+const createConflictError = () => new ChangedMeanwhileError('SHARED.replace_meanwhile');
 
 type Fields = Record<string, unknown>;
 
@@ -43,19 +40,19 @@ export function mergeChanges(
 ): Fields {
   const [was, wanted, stands] = [before, mine, now] as [Fields, Fields, Fields];
   const isChanged = (field: string) => field in wanted && !isDeepEqual(was[field], wanted[field]);
-  // Two things aren't a conflicting change by others: items sold meanwhile (`counted`), and a field that the stored record lacks,
-  // because the form shows a default for it.
+  // Two things aren't a conflicting change by others: items sold meanwhile (`counterFields`), and a field that the stored record
+  // lacks, because the form shows a default for it.
   const isTheirs = (field: string) =>
     stands[field] !== undefined &&
-    ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counted));
+    ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counterFields));
   // If both have changed the same list, that isn't a conflict yet: its entries are merged one by one.
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
   const isMixed = (fields: string[]) =>
     fields
       .filter(isChanged)
       .some((one) => fields.some((other) => isTheirs(other) && isClash(one, other)));
-  const mixed = rules.together?.filter(isMixed).flat() ?? [];
-  if (mixed.length > 0 && !rules.isSure) throw clash();
+  const mixed = rules.linkedFields?.filter(isMixed).flat() ?? [];
+  if (mixed.length > 0 && !rules.mayOverwrite) throw createConflictError();
   const merged = Object.keys(wanted)
     .filter((field) => isChanged(field) || mixed.includes(field))
     .map((field) => [
@@ -73,17 +70,18 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
   if (isDeepEqual(was, mine)) return now;
   if (isDeepEqual(was, now)) return mine;
   if (Array.isArray(mine) && Array.isArray(now)) {
-    return mergedList(Array.isArray(was) ? was : [], mine, now, rules);
+    return mergeLists(Array.isArray(was) ? was : [], mine, now, rules);
   }
-  if (isPlainObject(mine) && isPlainObject(now) && !rules.whole?.includes(field)) {
+  if (isPlainObject(mine) && isPlainObject(now) && !rules.atomicFields?.includes(field)) {
     const before = isPlainObject(was) ? was : {};
     const merged = { ...now, ...mergeChanges(before, mine, now, rules) };
     return Object.fromEntries(
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
     );
   }
-  if (rules.counted?.includes(field)) return mergeCount(was, mine, now);
-  if (!rules.isSure && isOther(was, now) && isOther(mine, now)) throw clash();
+  if (rules.counterFields?.includes(field)) return mergeCount(was, mine, now);
+  if (!rules.mayOverwrite && isVisiblyDifferent(was, now) && isVisiblyDifferent(mine, now))
+    throw createConflictError();
   return mine;
 }
 
@@ -91,9 +89,9 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
  * Whether the user would see a difference between the values. Ignores that forms keep some numbers as text and know fewer fields,
  * and that each save updates a time.
  */
-function isOther(one: unknown, now: unknown): boolean {
+function isVisiblyDifferent(one: unknown, now: unknown): boolean {
   if (isPlainObject(one) && isPlainObject(now))
-    return Object.keys(one).some((key) => isOther(one[key], now[key]));
+    return Object.keys(one).some((key) => isVisiblyDifferent(one[key], now[key]));
   const areTyped = [one, now].every((value) => ['number', 'string'].includes(typeof value));
   return areTyped && String(one) !== String(now);
 }
@@ -108,7 +106,7 @@ function mergeCount(was: unknown, mine: unknown, now: unknown): unknown {
 }
 
 /** One version of a list. It computes each entry's key only once, because a list can have thousands of pincodes. */
-class Entries {
+class ListVersion {
   private readonly byKey: Map<string, unknown>;
 
   constructor(
@@ -134,7 +132,7 @@ class Entries {
   }
 
   /** Returns the entry of another version with the same name, or the one that was renamed between the two versions. */
-  private findIn(other: Entries, entry: unknown, isEarlier: boolean): unknown {
+  private findIn(other: ListVersion, entry: unknown, isEarlier: boolean): unknown {
     const renamed =
       this.rules.isRenamed &&
       other.all.find((one) =>
@@ -147,19 +145,19 @@ class Entries {
    * Returns the same entry in another version of the list. `isEarlier` is whether that version is older than this one. A renamed
    * entry may only be found by its position.
    */
-  counterpart(entry: unknown, other: Entries, isEarlier = false): unknown {
+  counterpart(entry: unknown, other: ListVersion, isEarlier = false): unknown {
     const found = this.findIn(other, entry, isEarlier);
-    if (found !== undefined || !hasName(entry, this.rules)) return found;
+    if (found !== undefined || !hasKeyFields(entry, this.rules)) return found;
     const inPlace = other.all[this.all.indexOf(entry)];
     return inPlace === undefined || other.findIn(this, inPlace, !isEarlier) ? undefined : inPlace;
   }
 }
 
 /** Merges two changed versions of a list. Keeps the order of `mine`, and adds new entries of others at the end. */
-function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
-  const was = new Entries(before, rules);
-  const wanted = new Entries(mine, rules);
-  const stand = new Entries(now, rules);
+function mergeLists(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
+  const was = new ListVersion(before, rules);
+  const wanted = new ListVersion(mine, rules);
+  const stand = new ListVersion(now, rules);
   const known = new Set<unknown>();
   const kept = mine.flatMap((entry) => {
     const old = wanted.counterpart(entry, was, true);
@@ -169,43 +167,45 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
     if (stands !== undefined) return [merge(old, entry, stands, rules)];
     // Others have removed this entry. That is a conflict if it was changed here.
     if (isDeepEqual(old, entry)) return [];
-    if (!rules.isSure) throw clash();
+    if (!rules.mayOverwrite) throw createConflictError();
     return [entry];
   });
   const added = now.filter((entry) => !known.has(entry) && was.find(entry) === undefined);
   return [...kept, ...added];
 }
 
-const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
-  isPlainObject(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
+const hasKeyFields = (entry: unknown, { keyFields = [] }: MergeRules): boolean =>
+  isPlainObject(entry) &&
+  entry['id'] === undefined &&
+  keyFields.some((key) => entry[key] !== undefined);
 
-const entryKey = (entry: unknown, { keys = [] }: MergeRules): string => {
-  if (!isPlainObject(entry)) return textOf(entry);
-  const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
-  return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
+const entryKey = (entry: unknown, { keyFields = [] }: MergeRules): string => {
+  if (!isPlainObject(entry)) return toComparableText(entry);
+  const names = entry['id'] === undefined ? keyFields.filter((key) => key in entry) : ['id'];
+  return toComparableText(names.length > 0 ? names.map((name) => entry[name]) : entry);
 };
 
 /**
  * Returns a text to compare values by. The database returns times as another type, and fields in another order, than they were
  * written.
  */
-const textOf = (value: unknown, without: string[] = []): string =>
-  JSON.stringify(comparable(value, without)) ?? '';
+const toComparableText = (value: unknown, without: string[] = []): string =>
+  JSON.stringify(toComparable(value, without)) ?? '';
 
-function comparable(value: unknown, without: string[]): unknown {
-  if (Array.isArray(value)) return value.map((entry) => comparable(entry, without));
+function toComparable(value: unknown, without: string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => toComparable(entry, without));
   if (isPlainObject(value)) {
     const fields = Object.keys(value).filter(
       (name) => value[name] !== undefined && !without.includes(name),
     );
-    return fields.toSorted().map((name) => [name, comparable(value[name], without)]);
+    return fields.toSorted().map((name) => [name, toComparable(value[name], without)]);
   }
   return (value as { toDate?: () => Date } | undefined | null)?.toDate?.() ?? value;
 }
 
 /** Ignores the fields named in `without`, also those of nested records. */
 export const isDeepEqual = (one: unknown, other: unknown, without?: string[]): boolean =>
-  textOf(one, without) === textOf(other, without);
+  toComparableText(one, without) === toComparableText(other, without);
 
 /** Copies lists and plain objects at every level, so that a form can change the copy. */
 export function deepCopy<T>(value: T): T {

@@ -13,7 +13,7 @@ import { type ListPart, readListPart } from './list-part';
 export const PAGE_SIZE = 50;
 
 /** Returns the records whose `field` starts with the text `beginning`. */
-export function recordsStartingWith<T>(
+export function readRecordsByPrefix<T>(
   list: Query,
   field: string,
   beginning: string,

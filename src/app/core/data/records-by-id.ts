@@ -9,7 +9,7 @@ import {
 } from './firestore';
 
 /** The maximum number of ids in one query. */
-const idsAtOnce = 10;
+const maxIdsPerQuery = 10;
 
 export const makeArrayGroups = <T>(list: T[], size: number): T[][] =>
   Array.from({ length: Math.ceil(list.length / size) }, (_, group) =>
@@ -22,7 +22,7 @@ export async function readRecordsById<T>(
   ids: string[],
   from: string,
 ): Promise<(T & { id: string })[]> {
-  const groups = makeArrayGroups(ids, idsAtOnce).map((group) =>
+  const groups = makeArrayGroups(ids, maxIdsPerQuery).map((group) =>
     getDocsFromServer(query(collection(db, from), where(documentId(), 'in', group))),
   );
   return (await Promise.all(groups)).flatMap((found) => convertSnaps<T>(found));

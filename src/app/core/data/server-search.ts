@@ -12,7 +12,7 @@ export class ServerSearch<T> extends LazyList<T> {
     super(() => find(this.text().trim()));
   }
 
-  type(text: string): void {
+  setText(text: string): void {
     this.text.set(text);
     if (this.isActive()) void this.load();
     else this.clear();

@@ -3,34 +3,34 @@ import { type OnConflict, SharedService } from './shared.service';
 
 /**
  * Watches the record that a screen or a dialog works on. If somebody else finishes or cancels it first, open questions close, the
- * user reads why, and `leave` runs. Create it in a field initializer: it needs an injection context.
+ * user reads why, and `onConflict` runs. Create it in a field initializer: it needs an injection context.
  */
 export class ConflictWatcher {
   private readonly shared = inject(SharedService);
-  private end = () => {};
+  private stopListening = () => {};
 
   constructor(
-    private readonly follow: (gone: OnConflict) => () => void,
-    private readonly leave: () => unknown,
+    private readonly startListening: (gone: OnConflict) => () => void,
+    private readonly onConflict: () => unknown,
   ) {
     inject(DestroyRef).onDestroy(() => this.stop());
   }
 
   start(): void {
     this.stop();
-    this.end = this.follow((why) => {
+    this.stopListening = this.startListening((why) => {
       this.stop();
-      void this.shared.presentGone(why, this.leave);
+      void this.shared.presentConflict(why, this.onConflict);
     });
   }
 
   stop(): void {
-    this.end();
-    this.end = () => {};
+    this.stopListening();
+    this.stopListening = () => {};
   }
 
   /** Stops watching while `work` runs, so that users aren't told about their own change. Returns whether the work succeeded. */
-  async during(work: () => Promise<boolean>): Promise<boolean> {
+  async pauseDuring(work: () => Promise<boolean>): Promise<boolean> {
     this.stop();
     const isDone = await work();
     if (!isDone) this.start();

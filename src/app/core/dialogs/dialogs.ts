@@ -43,7 +43,9 @@ export class Dialogs {
       cssClass,
       backdropDismiss,
       canDismiss: async (answer: unknown) =>
-        answer !== undefined || !this.openForms.hasChangesIn(modal) || this.shared.mayLoseChanges(),
+        answer !== undefined ||
+        !this.openForms.hasChangesIn(modal) ||
+        this.shared.confirmDiscardingChanges(),
     });
     return modal;
   }

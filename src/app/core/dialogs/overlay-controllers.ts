@@ -15,12 +15,12 @@ import {
 } from '@ionic/core/components';
 
 /** The names of the dialogs that are open or about to open. */
-const opened = new Set<unknown>();
+const openDialogs = new Set<unknown>();
 
 /**
  * Names a dialog by its component, and an alert by its texts. Loading indicators and toasts have no name: there may be several.
  */
-function nameOf({ component, buttons, header, subHeader, message }: Record<string, unknown>) {
+function dialogNameOf({ component, buttons, header, subHeader, message }: Record<string, unknown>) {
   return component ?? (buttons && JSON.stringify([header, subHeader, message, buttons]));
 }
 
@@ -39,11 +39,11 @@ class OverlayController<
   Element extends Pick<HTMLIonModalElement, 'onWillDismiss'>,
 > extends OverlayBaseController<Options, Element> {
   override async create(options?: Options): Promise<Element> {
-    const name = nameOf({ ...options });
+    const name = dialogNameOf({ ...options });
     if (name === undefined) return super.create(options);
-    if (opened.has(name)) return createClosedDialog() as unknown as Element;
-    opened.add(name);
-    const free = () => opened.delete(name);
+    if (openDialogs.has(name)) return createClosedDialog() as unknown as Element;
+    openDialogs.add(name);
+    const free = () => openDialogs.delete(name);
     try {
       const overlay = await super.create(options);
       void overlay.onWillDismiss().then(free);

@@ -18,7 +18,7 @@ import {
       <ion-label>
         <p>{{ caption() }}</p>
         @if (value()) {
-          {{ shown() }}
+          {{ formattedValue() }}
         } @else {
           <span class="dim">{{ 'SHARED.' + kind() | translate }}</span>
         }
@@ -30,7 +30,7 @@ import {
         [disabled]="disabled()"
         [min]="min()"
         [attr.aria-label]="caption() + ', ' + ('SHARED.' + kind() | translate)"
-        [value]="picked()"
+        [value]="pickerValue()"
         (click)="picker.showPicker()"
         (input)="choose(picker.value)"
       />
@@ -62,8 +62,8 @@ export class DateTimeFieldComponent {
    */
   readonly value = model.required<string | Date>();
 
-  protected readonly shown = computed(() => showDate(this.value(), this.kind()));
-  protected readonly picked = computed(() =>
+  protected readonly formattedValue = computed(() => showDate(this.value(), this.kind()));
+  protected readonly pickerValue = computed(() =>
     formatDateForRecord(this.value(), this.kind() === 'date' ? 'YYYY-MM-DD' : 'HH:mm'),
   );
 

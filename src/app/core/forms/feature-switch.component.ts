@@ -8,7 +8,7 @@ import { SwitchFieldComponent } from './switch-field.component';
 @Component({
   selector: 'app-feature-switch',
   template: `
-    @let feature = of();
+    @let feature = featureSwitch();
     @let isActive = feature.value();
     @if (isActive === undefined && feature.hasFailed()) {
       <app-waiting [failure]="feature.hasFailed()" (retry)="feature.load()" />
@@ -29,5 +29,5 @@ import { SwitchFieldComponent } from './switch-field.component';
 export class FeatureSwitchComponent {
   readonly label = input.required<string>();
   readonly hint = input.required<string>();
-  readonly of = input.required<FeatureSwitch>();
+  readonly featureSwitch = input.required<FeatureSwitch>();
 }

@@ -6,7 +6,7 @@ import { SharedService } from '../dialogs/shared.service';
 
 interface Options {
   /** The message after a change. */
-  done?: Label;
+  successLabel?: Label;
   /** Returns whether the feature can be turned on. It may ask the user. */
   mayTurnOn?: () => Promise<boolean>;
 }
@@ -29,11 +29,11 @@ export class FeatureSwitch extends AsyncValue<boolean> {
   }
 
   async changeStatus(isActive = false): Promise<void> {
-    const { done = 'SHARED.status_changed', mayTurnOn } = this.options;
+    const { successLabel = 'SHARED.status_changed', mayTurnOn } = this.options;
     this.value.set(isActive);
     if (isActive && mayTurnOn && !(await mayTurnOn())) return this.value.set(false);
     const isDone = await this.busy.while(() => this.write(isActive));
-    if (isDone) return this.shared.presentToast(this.labels.text(done));
+    if (isDone) return this.shared.presentToast(this.labels.text(successLabel));
     this.value.set(!isActive);
     // Read the stored value, because the change may have arrived although its response got lost.
     await this.load();

@@ -33,7 +33,7 @@ export class FieldFault implements Validator {
 }
 
 /** Moves the user to the first field with a fault in a form. Returns whether there is one. */
-export function focusFault(form: Element): boolean {
+export function focusInvalidField(form: Element): boolean {
   const field = [...form.querySelectorAll('ion-input')].find((one) => one.errorText);
   // The user may never have been in this field: another one has changed, and they no longer fit together.
   field?.classList.add('ion-touched');

@@ -23,16 +23,20 @@ export type StoredImage = Picture;
  * Whether a picture is safe to show. SVGs aren't, because drawing one can keep the phone busy for minutes. Customers can't upload
  * an SVG, but a record that they write may contain one as a data URL.
  */
-const isPhoto = (address: unknown) =>
+const isSafePicture = (address: unknown) =>
   typeof address === 'string' && !/^\s*data:image\/svg/i.test(address);
 
 /**
  * Returns the pictures that are safe to show. Use it for lists that customers have written, because these may contain anything.
  */
-export const validPictures = <Picture extends Partial<StoredImage>>(list: Picture[] | undefined) =>
+export const filterSafePictures = <Picture extends Partial<StoredImage>>(
+  list: Picture[] | undefined,
+) =>
   Array.isArray(list)
     ? list.filter(
-        (one) => isPhoto(one?.url) && [one.mob, one.thumb].every((copy) => !copy || isPhoto(copy)),
+        (one) =>
+          isSafePicture(one?.url) &&
+          [one.mob, one.thumb].every((copy) => !copy || isSafePicture(copy)),
       )
     : [];
 

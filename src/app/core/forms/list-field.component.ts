@@ -23,14 +23,14 @@ import { RenderedRows } from '../ui/rendered-rows';
           [inputmode]="inputmode()"
           [label]="label() | translate"
           [maxlength]="maxlength()"
-          [(ngModel)]="typed"
+          [(ngModel)]="text"
           (keyup.enter)="add.emit()"
         />
         <ion-button slot="end" class="quiet" (click)="add.emit()">
           {{ 'SHARED.add' | translate }}
         </ion-button>
       </ion-item>
-      @for (value of drawn.rows(); track $index) {
+      @for (value of renderedRows.rows(); track $index) {
         <ion-item>
           <ion-label>{{ value }}</ion-label>
           <button
@@ -44,7 +44,7 @@ import { RenderedRows } from '../ui/rendered-rows';
         </ion-item>
       }
     </ion-list>
-    <app-list-end [rows]="drawn" />
+    <app-list-end [rows]="renderedRows" />
   `,
   imports: [
     FormsModule,
@@ -63,9 +63,9 @@ export class ListFieldComponent {
   readonly maxlength = input.required<number>();
   readonly inputmode = input<'numeric' | 'text'>('text');
   readonly values = input.required<(string | number)[]>();
-  protected readonly drawn = new RenderedRows(this.values, 20);
+  protected readonly renderedRows = new RenderedRows(this.values, 20);
   /** The text in the field. */
-  readonly typed = model.required<string>();
+  readonly text = model.required<string>();
   readonly add = output();
   /** Emits the position of the value to remove. */
   readonly remove = output<number>();

@@ -57,7 +57,7 @@ it("keeps a number as it was typed, and formats a new one in the app's language"
 it('keeps a form from being saved while a number is unreadable, but lets the record be deleted', async () => {
   const { field, give, type, numbers, text, show } = fieldWith(500000);
   const busy = TestBed.inject(Busy);
-  const form = { element: field, isChanged: () => true, forget: () => {} };
+  const form = { element: field, isChanged: () => true, markAsSaved: () => {} };
   const work = vi.fn(async () => {});
   type('5 lakh');
   show();
@@ -75,7 +75,7 @@ it('keeps a form from being saved while a number is unreadable, but lets the rec
 
 it('keeps a form from being saved while a number conflicts with another, and says so at once', async () => {
   const { field, blame, show } = fieldWith(5);
-  const form = { element: field, isChanged: () => true, forget: () => {} };
+  const form = { element: field, isChanged: () => true, markAsSaved: () => {} };
   const save = () => TestBed.inject(Busy).save(form, async () => {});
   blame('SHARED.below_minimum');
   show();

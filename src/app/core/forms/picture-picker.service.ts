@@ -14,14 +14,14 @@ import { choosePictures, takePicture } from '../platform/pictures';
 import { SharedService } from '../dialogs/shared.service';
 
 /** The choices that the user can get, with the icon of each. The keys are also the names of the labels. */
-const choices = {
+const choiceIcons = {
   camera: 'camera-outline',
   gallery: 'images-outline',
   crop_and_upload_from_gallery: 'image-outline',
   multiple_images_from_gallery: 'images-outline',
   delete: 'trash-outline',
 };
-type Choice = keyof typeof choices;
+type Choice = keyof typeof choiceIcons;
 
 /**
  * Asks the user for pictures from the camera or the gallery, and returns them as JPEG data URLs. Leaves out a picture that the
@@ -59,7 +59,7 @@ export class PicturePicker {
   }
 
   /** Opens the gallery for one picture. Returns undefined if the user cancels. */
-  async choose(): Promise<string | undefined> {
+  async pickFromGallery(): Promise<string | undefined> {
     return (await this.read('gallery', 1))[0];
   }
 
@@ -70,17 +70,17 @@ export class PicturePicker {
         ? takePicture(quality)
         : choosePictures(most, quality));
       const readable = all.filter((picture) => picture !== undefined);
-      if (readable.length < all.length) await this.tell('SHARED.unreadable_picture');
+      if (readable.length < all.length) await this.showAlert('SHARED.unreadable_picture');
       return readable;
     } catch (error) {
       this.logger.log(error, `picture-picker:${choice}`);
       // If the user hasn't allowed the camera, the phone has already said so.
-      if (choice !== 'camera') await this.tell('SHARED.some_issue_msg');
+      if (choice !== 'camera') await this.showAlert('SHARED.some_issue_msg');
       return [];
     }
   }
 
-  private tell(label: Label): Promise<void> {
+  private showAlert(label: Label): Promise<void> {
     return this.shared.presentAlert(this.labels.text(label));
   }
 
@@ -91,7 +91,7 @@ export class PicturePicker {
       buttons: [
         ...offered.map((data) => ({
           text: this.labels.text(`SHARED.${data}`),
-          icon: choices[data],
+          icon: choiceIcons[data],
           data,
           role: data === 'delete' ? 'destructive' : undefined,
         })),

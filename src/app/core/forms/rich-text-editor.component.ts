@@ -19,12 +19,13 @@ import { SharedService } from '../dialogs/shared.service';
 import { cleanHtml } from '../language/pipes/safe-html.pipe';
 import { toSafeUrl } from '../platform/browser';
 
-const icon = (path: string): string =>
+const createIcon = (path: string): string =>
   `data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 512 512'><path d='${path}' fill='none' stroke='currentColor' stroke-width='36' stroke-linecap='round' stroke-linejoin='round'/></svg>`;
 /** Draws four lines of text. Every second one is shorter, and runs from `from` to `to`. */
-const textLines = (from: number, to: number): string =>
-  icon(`M64 112H448M${from} 208H${to}M64 304H448M${from} 400H${to}`);
-const list = (marks: string): string => icon(`M200 128H448M200 256H448M200 384H448${marks}`);
+const createAlignmentIcon = (from: number, to: number): string =>
+  createIcon(`M64 112H448M${from} 208H${to}M64 304H448M${from} 400H${to}`);
+const createListIcon = (marks: string): string =>
+  createIcon(`M200 128H448M200 256H448M200 384H448${marks}`);
 
 const commands: Record<string, (editor: Squire) => Squire> = {
   bold: (editor) => (editor.hasFormat('B') ? editor.removeBold() : editor.bold()),
@@ -43,7 +44,7 @@ const commands: Record<string, (editor: Squire) => Squire> = {
   redo: (editor) => editor.redo(),
 };
 
-const paragraphs = 'p, h1, h2, h3, h4, h5, h6, div:not(:has(p, div, ul, ol, table))';
+const paragraphSelector = 'p, h1, h2, h3, h4, h5, h6, div:not(:has(p, div, ul, ol, table))';
 
 /** An editor for texts with formatting, such as the description of a product. Show them with the `safeHtml` pipe. */
 @Component({
@@ -59,16 +60,16 @@ export class RichTextEditorComponent {
   /** Height of the text area, in pixels. */
   readonly height = input(200);
   /** Also offers links, undo and redo. */
-  readonly full = input(false);
+  readonly hasAllTools = input(false);
 
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
   private readonly area = viewChild.required<ElementRef<HTMLElement>>('area');
   private editor?: Squire;
-  private written?: string;
+  private lastHtml?: string;
 
-  protected readonly marks = [
+  protected readonly letterTools = [
     { command: 'bold', letter: 'B' },
     { command: 'italic', letter: 'I' },
     { command: 'underline', letter: 'U' },
@@ -80,7 +81,7 @@ export class RichTextEditorComponent {
     { command: 'justifyCenter', icon: 'align-center' },
     { command: 'justifyRight', icon: 'align-right' },
     { command: 'justifyFull', icon: 'align-both' },
-    ...(this.full() ? this.moreTools : []),
+    ...(this.hasAllTools() ? this.moreTools : []),
   ]);
   private readonly moreTools = [
     { command: 'createLink', icon: 'link-outline' },
@@ -103,24 +104,26 @@ export class RichTextEditorComponent {
       arrowUndoOutline,
       linkOutline,
       unlinkOutline,
-      'numbered-list': list('M72 96l28-16v96M64 224h44l-44 64h48M64 336h44v96h-44M76 384h32'),
-      'bulleted-list': list('M88 128h.1M88 256h.1M88 384h.1'),
-      'align-left': textLines(64, 288),
-      'align-center': textLines(144, 368),
-      'align-right': textLines(224, 448),
-      'align-both': textLines(64, 448),
+      'numbered-list': createListIcon(
+        'M72 96l28-16v96M64 224h44l-44 64h48M64 336h44v96h-44M76 384h32',
+      ),
+      'bulleted-list': createListIcon('M88 128h.1M88 256h.1M88 384h.1'),
+      'align-left': createAlignmentIcon(64, 288),
+      'align-center': createAlignmentIcon(144, 368),
+      'align-right': createAlignmentIcon(224, 448),
+      'align-both': createAlignmentIcon(64, 448),
     });
     effect(() => {
-      this.editor ??= this.edit(this.area().nativeElement);
+      this.editor ??= this.createEditor(this.area().nativeElement);
       const text = this.text();
-      if (text === this.written) return;
-      this.written = text;
+      if (text === this.lastHtml) return;
+      this.lastHtml = text;
       this.editor.setHTML(text);
     });
     inject(DestroyRef).onDestroy(() => this.editor?.destroy());
   }
 
-  private edit(area: HTMLElement): Squire {
+  private createEditor(area: HTMLElement): Squire {
     const editor = new Squire(area, {
       blockTag: 'P',
       // Squire also calls this for pasted HTML.
@@ -131,7 +134,7 @@ export class RichTextEditorComponent {
     return editor;
   }
 
-  protected use(command: string): void {
+  protected runCommand(command: string): void {
     commands[command]?.(this.editor!);
     if (command === 'createLink') void this.addLink();
   }
@@ -141,13 +144,13 @@ export class RichTextEditorComponent {
     if (address) this.editor!.focus().makeLink(address);
   }
 
-  protected resize(size: string): void {
+  protected changeFontSize(size: string): void {
     this.editor!.setFontSize(size).focus();
   }
 
-  protected reshape(tag: string): void {
+  protected changeBlockType(tag: string): void {
     this.editor!.modifyBlocks((part) => {
-      for (const old of part.querySelectorAll<HTMLElement>(paragraphs)) {
+      for (const old of part.querySelectorAll<HTMLElement>(paragraphSelector)) {
         const shaped = document.createElement(tag);
         shaped.style.cssText = old.style.cssText;
         shaped.append(...old.childNodes);
@@ -160,8 +163,8 @@ export class RichTextEditorComponent {
   private read(): void {
     const area = this.area().nativeElement;
     const isEmpty = !area.textContent?.trim() && !area.querySelector('img, video');
-    this.written = isEmpty ? '' : cleanHtml(this.editor!.getHTML());
-    this.text.set(this.written);
+    this.lastHtml = isEmpty ? '' : cleanHtml(this.editor!.getHTML());
+    this.text.set(this.lastHtml);
   }
 
   private async askForAddress(): Promise<string | undefined> {

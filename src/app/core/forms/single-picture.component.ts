@@ -15,9 +15,9 @@ import { PictureTileComponent } from '../ui/picture-tile.component';
           <app-picture-tile [picture]="picture()" (remove)="removeImage()" />
         }
         @if (!picture() || replaceable()) {
-          <app-picture-tile [caption]="add()" (choose)="addCameraImage()">
+          <app-picture-tile [caption]="addText()" (choose)="addCameraImage()">
             @if (!picture()) {
-              <span class="fine">{{ none() }}</span>
+              <span class="fine">{{ emptyText() }}</span>
             }
           </app-picture-tile>
         }
@@ -31,9 +31,9 @@ export class SinglePictureComponent {
 
   readonly caption = input.required<string>();
   /** The text of the button that adds a picture. */
-  readonly add = input.required<string>();
+  readonly addText = input.required<string>();
   /** Shown below the button while there is no picture. */
-  readonly none = input('');
+  readonly emptyText = input('');
   /** Whether a picture can be replaced without removing it first. */
   readonly replaceable = input(false);
   /** An address, or the data URL of a picture that isn't stored yet; empty without one. */

@@ -18,7 +18,7 @@ export type DateLike =
   | { seconds: number; nanoseconds: number };
 
 /** The formats for users, the same on every screen. */
-const shownForms = {
+const displayFormats = {
   date: 'D MMM YYYY',
   moment: 'D MMM YYYY, hh:mm A',
   time: 'hh:mm A',
@@ -26,7 +26,7 @@ const shownForms = {
   /** Without the year, for dates close to today. */
   day: 'D MMM',
 };
-export type DisplayFormat = keyof typeof shownForms;
+export type DisplayFormat = keyof typeof displayFormats;
 
 /** The formats of stored records and form fields. */
 export type RecordFormat =
@@ -65,7 +65,7 @@ export function showDate(
   form: DisplayFormat = 'date',
 ): string {
   const date = toDate(moment);
-  return date ? translateDate(dayjs(date).format(shownForms[form])) : '';
+  return date ? translateDate(dayjs(date).format(displayFormats[form])) : '';
 }
 
 /** Formats a part of a day for users, such as "9 am to 12 pm". */

@@ -7,7 +7,7 @@ import {
 } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { showTimeSpan } from './dates';
-import { timeAgo, translateDate } from './translated-dates';
+import { formatTimeAgo, translateDate } from './translated-dates';
 import { DirectionIsolatingParser } from './isolating-parser';
 import { LabelService } from './label.service';
 import { language } from './language';
@@ -33,7 +33,7 @@ it.each([
   const span = showTimeSpan({ start: '08:30 PM', end: '09:15 PM' });
   expect(span.replaceAll('\u00a0', ' ')).toBe(times);
   expect(shown('30 mins')).toBe(duration);
-  expect(timeAgo(2, 'hour')).toBe(ago);
+  expect(formatTimeAgo(2, 'hour')).toBe(ago);
 });
 
 it.each([

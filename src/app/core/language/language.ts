@@ -1,5 +1,5 @@
 import { computed, signal } from '@angular/core';
-import { lastingValue } from '../stored-value';
+import { valueKeptAfterSignOut } from '../stored-value';
 
 /** The code of the app's current language. Templates that read it are updated when it changes. */
 export const language = signal('en');
@@ -14,4 +14,4 @@ export const isolateDirection = (text: string): string =>
   text && isRightToLeft() ? `\u2068${text}\u2069` : text;
 
 /** The code of the language that the user has chosen. */
-export const storedAppLang = lastingValue<string>('appLang');
+export const storedAppLang = valueKeptAfterSignOut<string>('appLang');

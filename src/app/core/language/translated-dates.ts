@@ -1,32 +1,32 @@
 import { shortenTimes } from '../../../../common/clock.ts';
 import { language } from './language';
 
-interface OwnWords {
+interface DateWords {
   months: string;
   /** The names in one text, starting with Sunday. */
   weekdays: string;
   /** The singular and plural of each unit. */
-  units: Record<Unit, [one: string, several: string]>;
+  units: Record<TimeUnit, [one: string, several: string]>;
   ago: string;
 }
 
-export type Unit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'second';
+export type TimeUnit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'second';
 
-const same = (name: string): [string, string] => [name, name];
+const withSamePlural = (name: string): [string, string] => [name, name];
 
 /** Words for the languages that the browsers of most phones don't know. */
-const ownWords: Record<string, OwnWords> = {
+const customDateWords: Record<string, DateWords> = {
   ne: {
     months: 'जनवरी फेब्रुअरी मार्च अप्रिल मे जुन जुलाई अगस्ट सेप्टेम्बर अक्टोबर नोभेम्बर डिसेम्बर',
     weekdays: 'आइतबार सोमबार मङ्गलबार बुधबार बिहीबार शुक्रबार शनिबार',
     units: {
-      year: same('वर्ष'),
-      month: same('महिना'),
-      week: same('हप्ता'),
-      day: same('दिन'),
-      hour: same('घण्टा'),
-      minute: same('मिनेट'),
-      second: same('सेकेन्ड'),
+      year: withSamePlural('वर्ष'),
+      month: withSamePlural('महिना'),
+      week: withSamePlural('हप्ता'),
+      day: withSamePlural('दिन'),
+      hour: withSamePlural('घण्टा'),
+      minute: withSamePlural('मिनेट'),
+      second: withSamePlural('सेकेन्ड'),
     },
     ago: 'अघि',
   },
@@ -34,13 +34,13 @@ const ownWords: Record<string, OwnWords> = {
     months: 'ଜାନୁଆରୀ ଫେବୃଆରୀ ମାର୍ଚ୍ଚ ଅପ୍ରେଲ ମଇ ଜୁନ ଜୁଲାଇ ଅଗଷ୍ଟ ସେପ୍ଟେମ୍ବର ଅକ୍ଟୋବର ନଭେମ୍ବର ଡିସେମ୍ବର',
     weekdays: 'ରବିବାର ସୋମବାର ମଙ୍ଗଳବାର ବୁଧବାର ଗୁରୁବାର ଶୁକ୍ରବାର ଶନିବାର',
     units: {
-      year: same('ବର୍ଷ'),
-      month: same('ମାସ'),
-      week: same('ସପ୍ତାହ'),
-      day: same('ଦିନ'),
-      hour: same('ଘଣ୍ଟା'),
-      minute: same('ମିନିଟ୍'),
-      second: same('ସେକେଣ୍ଡ'),
+      year: withSamePlural('ବର୍ଷ'),
+      month: withSamePlural('ମାସ'),
+      week: withSamePlural('ସପ୍ତାହ'),
+      day: withSamePlural('ଦିନ'),
+      hour: withSamePlural('ଘଣ୍ଟା'),
+      minute: withSamePlural('ମିନିଟ୍'),
+      second: withSamePlural('ସେକେଣ୍ଡ'),
     },
     ago: 'ପୂର୍ବେ',
   },
@@ -48,13 +48,13 @@ const ownWords: Record<string, OwnWords> = {
     months: 'ਜਨਵਰੀ ਫ਼ਰਵਰੀ ਮਾਰਚ ਅਪ੍ਰੈਲ ਮਈ ਜੂਨ ਜੁਲਾਈ ਅਗਸਤ ਸਤੰਬਰ ਅਕਤੂਬਰ ਨਵੰਬਰ ਦਸੰਬਰ',
     weekdays: 'ਐਤਵਾਰ ਸੋਮਵਾਰ ਮੰਗਲਵਾਰ ਬੁੱਧਵਾਰ ਵੀਰਵਾਰ ਸ਼ੁੱਕਰਵਾਰ ਸ਼ਨਿੱਚਰਵਾਰ',
     units: {
-      year: same('ਸਾਲ'),
+      year: withSamePlural('ਸਾਲ'),
       month: ['ਮਹੀਨਾ', 'ਮਹੀਨੇ'],
       week: ['ਹਫ਼ਤਾ', 'ਹਫ਼ਤੇ'],
-      day: same('ਦਿਨ'),
+      day: withSamePlural('ਦਿਨ'),
       hour: ['ਘੰਟਾ', 'ਘੰਟੇ'],
-      minute: same('ਮਿੰਟ'),
-      second: same('ਸਕਿੰਟ'),
+      minute: withSamePlural('ਮਿੰਟ'),
+      second: withSamePlural('ਸਕਿੰਟ'),
     },
     ago: 'ਪਹਿਲਾਂ',
   },
@@ -62,13 +62,13 @@ const ownWords: Record<string, OwnWords> = {
     months: 'جنوري فيبروري مارچ اپريل مئي جون جولاءِ آگسٽ سيپٽمبر آڪٽوبر نومبر ڊسمبر',
     weekdays: 'آچر سومر اڱارو اربع خميس جمعو ڇنڇر',
     units: {
-      year: same('سال'),
+      year: withSamePlural('سال'),
       month: ['مهينو', 'مهينا'],
       week: ['هفتو', 'هفتا'],
-      day: same('ڏينهن'),
-      hour: same('ڪلاڪ'),
-      minute: same('منٽ'),
-      second: same('سيڪنڊ'),
+      day: withSamePlural('ڏينهن'),
+      hour: withSamePlural('ڪلاڪ'),
+      minute: withSamePlural('منٽ'),
+      second: withSamePlural('سيڪنڊ'),
     },
     ago: 'اڳ',
   },
@@ -79,11 +79,11 @@ const ownWords: Record<string, OwnWords> = {
     units: {
       year: ['sano', 'sano'],
       month: ['bil', 'bilood'],
-      week: same('toddobaad'),
+      week: withSamePlural('toddobaad'),
       day: ['maalin', 'maalmood'],
       hour: ['saacad', 'saacadood'],
       minute: ['daqiiqo', 'daqiiqo'],
-      second: same('ilbiriqsi'),
+      second: withSamePlural('ilbiriqsi'),
     },
     ago: 'ka hor',
   },
@@ -92,53 +92,55 @@ const ownWords: Record<string, OwnWords> = {
 /** Returns the locale of a language with the calendar and the digits of the store's documents. */
 export const localeFor = (code: string): string => `${code}-u-ca-gregory-nu-latn`;
 
-const formats = new Map<string, Intl.DateTimeFormat>();
+const formatCache = new Map<string, Intl.DateTimeFormat>();
 
-function formatIn(code: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+function getDateFormat(code: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = code + JSON.stringify(options);
   const format =
-    formats.get(key) ?? new Intl.DateTimeFormat(localeFor(code), { ...options, timeZone: 'UTC' });
-  formats.set(key, format);
+    formatCache.get(key) ??
+    new Intl.DateTimeFormat(localeFor(code), { ...options, timeZone: 'UTC' });
+  formatCache.set(key, format);
   return format;
 }
 
-const known = new Map<string, Map<string, string>>();
+const dateNameCache = new Map<string, Map<string, string>>();
 
-/** Returns the names of weekdays by their English names. For languages in `ownWords`, also returns those of months. */
-function wordsOf(code: string): Map<string, string> {
-  const words = known.get(code) ?? new Map<string, string>();
+/** Returns the names of weekdays by their English names. For languages in `customDateWords`, also returns those of months. */
+function getDateNames(code: string): Map<string, string> {
+  const words = dateNameCache.get(code) ?? new Map<string, string>();
   if (words.size > 0) return words;
-  const own = ownWords[code];
+  const own = customDateWords[code];
   for (const length of ['long', 'short'] as const) {
     for (let at = 0; at < 7; at++) {
       // 1 January 2023 was a Sunday.
       const day = Date.UTC(2023, 0, 1 + at);
-      const name = own?.weekdays.split(' ')[at] ?? formatIn(code, { weekday: length }).format(day);
-      words.set(formatIn('en', { weekday: length }).format(day), name);
+      const name =
+        own?.weekdays.split(' ')[at] ?? getDateFormat(code, { weekday: length }).format(day);
+      words.set(getDateFormat('en', { weekday: length }).format(day), name);
     }
     for (const [at, name] of own?.months.split(' ').entries() ?? []) {
-      words.set(formatIn('en', { month: length }).format(Date.UTC(2023, at)), name);
+      words.set(getDateFormat('en', { month: length }).format(Date.UTC(2023, at)), name);
     }
   }
-  known.set(code, words);
+  dateNameCache.set(code, words);
   return words;
 }
 
-const units: Partial<Record<string, Unit>> = {
+const unitsByAbbreviation: Partial<Record<string, TimeUnit>> = {
   month: 'month',
   day: 'day',
   hr: 'hour',
   min: 'minute',
 };
 
-function inUnits(count: string, unit: Unit): string {
-  const own = ownWords[language()]?.units[unit];
+function formatDuration(count: string, unit: TimeUnit): string {
+  const own = customDateWords[language()]?.units[unit];
   if (own) return `${count} ${own[Number(count) === 1 ? 0 : 1]}`;
   const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
   return new Intl.NumberFormat(localeFor(language()), format).format(Number(count));
 }
 
-const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+const englishMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
 /**
  * Changes dates from the forms that records have ("27-12-2026", "Mar 05, 2024", "March 08") to the app's order ("5 Mar 2024").
@@ -147,28 +149,31 @@ const reorderDates = (written: string): string =>
   written
     .replace(
       /\b(\d\d)-(\d\d)-(\d{4})\b/g,
-      (_, day, month, year) => `${Number(day)} ${months[month - 1]} ${year}`,
+      (_, day, month, year) => `${Number(day)} ${englishMonths[month - 1]} ${year}`,
     )
     .replace(
       /\b([A-Z][a-z]+) (\d\d)\b(?:, (\d{4}))?/g,
       (_, month, day, year) => `${Number(day)} ${month}${year ? ` ${year}` : ''}`,
     );
 
-const weekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ');
+const englishWeekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ');
 
-const time = String.raw`\d\d:\d\d\s[AP]M`;
-const day = String.raw`(?:(?:${weekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${months.join('|')})[a-z]*`;
-const dates = new RegExp(String.raw`${day}(?:\s\d{4})?(?:, ${time})?|${time}`, 'g');
+const timePattern = String.raw`\d\d:\d\d\s[AP]M`;
+const datePattern = String.raw`(?:(?:${englishWeekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${englishMonths.join('|')})[a-z]*`;
+const dateOrTimePattern = new RegExp(
+  String.raw`${datePattern}(?:\s\d{4})?(?:, ${timePattern})?|${timePattern}`,
+  'g',
+);
 
-/** Formats one date or time that `dates` has found. Each language has its own order for the parts of a date. */
+/** Formats one date or time that `dateOrTimePattern` has found. Each language has its own order for the parts of a date. */
 function translateFoundDate(written: string, code: string): string {
   const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
   const [, day, month = 'Jan', isLong, year] =
     /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
   const [, hour, minute, half] = /(\d\d):(\d\d)\s([AP])M$/.exec(written) ?? [];
   // "4:30 PM", but "09:30" where the day has 24 hours.
-  const isHalfDay = formatIn(code, { hour: 'numeric' }).resolvedOptions().hour12;
-  const format = formatIn(code, {
+  const isHalfDay = getDateFormat(code, { hour: 'numeric' }).resolvedOptions().hour12;
+  const format = getDateFormat(code, {
     ...(weekday && { weekday: isLongDay ? 'long' : 'short' }),
     ...(day && { day: 'numeric', month: isLong ? 'long' : 'short' }),
     ...(year && { year: 'numeric' }),
@@ -179,8 +184,8 @@ function translateFoundDate(written: string, code: string): string {
   // Without a year, use any year in which this day falls on this weekday.
   const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
   for (const each of years) {
-    moment.setUTCFullYear(each, months.indexOf(month), Number(day ?? 1));
-    const isThatDay = !weekday || weekdays[moment.getUTCDay()] === weekday;
+    moment.setUTCFullYear(each, englishMonths.indexOf(month), Number(day ?? 1));
+    const isThatDay = !weekday || englishWeekdays[moment.getUTCDay()] === weekday;
     if (isThatDay && moment.getUTCDate() === Number(day ?? 1)) break;
   }
   return format.format(moment).replace(/(?<!,) /g, '\u00a0');
@@ -195,30 +200,31 @@ export function translateDate(written: string): string {
   // Non-breaking spaces keep "10:30 am" on one line.
   const whole = reorderDates(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
   if (code === 'en') return shortenTimes(whole);
-  if (code in ownWords) return wordByWord(shortenTimes(whole));
-  const found = whole.match(dates) ?? [];
+  if (code in customDateWords) return translateWordByWord(shortenTimes(whole));
+  const found = whole.match(dateOrTimePattern) ?? [];
   return whole
-    .split(dates)
+    .split(dateOrTimePattern)
     .map(
-      (between, at) => wordByWord(between) + (found[at] ? translateFoundDate(found[at], code) : ''),
+      (between, at) =>
+        translateWordByWord(between) + (found[at] ? translateFoundDate(found[at], code) : ''),
     )
     .join('');
 }
 
-function wordByWord(written: string): string {
-  const words = wordsOf(language());
+function translateWordByWord(written: string): string {
+  const words = getDateNames(language());
   return written.replace(
     /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
     (part, count = '', short = '') => {
-      const unit = units[short];
-      return unit ? inUnits(count, unit) : (words.get(part) ?? part);
+      const unit = unitsByAbbreviation[short];
+      return unit ? formatDuration(count, unit) : (words.get(part) ?? part);
     },
   );
 }
 
 /** Formats a part of a countdown, such as "2d" or "04h". Its length stays the same while it counts. */
-export function shortDuration(count: number, unit: Unit): string {
-  const own = ownWords[language()];
+export function formatShortDuration(count: number, unit: TimeUnit): string {
+  const own = customDateWords[language()];
   if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]}`;
   const minimumIntegerDigits = unit === 'day' ? 1 : 2;
   const format = { style: 'unit', unit, unitDisplay: 'narrow', minimumIntegerDigits } as const;
@@ -226,8 +232,8 @@ export function shortDuration(count: number, unit: Unit): string {
 }
 
 /** Formats a past time in the app's language, such as "2 hours ago". */
-export function timeAgo(count: number, unit: Unit): string {
-  const own = ownWords[language()];
+export function formatTimeAgo(count: number, unit: TimeUnit): string {
+  const own = customDateWords[language()];
   if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]} ${own.ago}`;
   return new Intl.RelativeTimeFormat(localeFor(language())).format(-count, unit);
 }

@@ -1,4 +1,4 @@
-import { youtubeId } from './youtube';
+import { findYoutubeId } from './youtube';
 
 it.each([
   ['aqz-KE-bpKQ', 'aqz-KE-bpKQ'],
@@ -15,5 +15,5 @@ it.each([
   ['https://example.com/aqz-KE-bpKQ', undefined],
   ['', undefined],
 ])('finds the ID of the video in "%s"', (text, id) => {
-  expect(youtubeId(text)).toBe(id);
+  expect(findYoutubeId(text)).toBe(id);
 });

@@ -10,7 +10,7 @@ import { app } from './connection';
 import { inPhoneApp } from '../platform/app';
 
 /** On phones, the operating system confirms that this is the store's app. In a browser, Google's reCAPTCHA checks the page. */
-async function provider() {
+async function createProvider() {
   if (!inPhoneApp()) return new ReCaptchaEnterpriseProvider(environment.firebase.appCheckKey!);
   await FirebaseAppCheck.initialize({ isTokenAutoRefreshEnabled: true });
   return new CustomProvider({
@@ -20,5 +20,5 @@ async function provider() {
 
 /** Makes all further requests prove that they come from this app. */
 export async function enableAppCheck(): Promise<void> {
-  initializeAppCheck(app, { provider: await provider(), isTokenAutoRefreshEnabled: true });
+  initializeAppCheck(app, { provider: await createProvider(), isTokenAutoRefreshEnabled: true });
 }

@@ -2,7 +2,7 @@ import { type Firestore, disableNetwork, enableNetwork } from '../data/firestore
 import { functionsUrl } from './cloud';
 
 /** The time between two checks, and how long to wait for a response, in milliseconds. */
-const patience = { before: 15_000, forAnswer: 5000 };
+const waitTimes = { before: 15_000, forAnswer: 5000 };
 
 /**
  * Checks the connection while the user waits. Requests can get lost without an error, and the database client would then wait for
@@ -11,7 +11,7 @@ const patience = { before: 15_000, forAnswer: 5000 };
  */
 export function watchConnection(db: Firestore): () => void {
   const look = async () => {
-    const signal = AbortSignal.timeout(patience.forAnswer);
+    const signal = AbortSignal.timeout(waitTimes.forAnswer);
     try {
       // Any response will do, even an error, because it shows that the connection works.
       await fetch(functionsUrl, { mode: 'no-cors', cache: 'no-store', signal });
@@ -20,6 +20,6 @@ export function watchConnection(db: Firestore): () => void {
       await enableNetwork(db);
     }
   };
-  const clock = setInterval(() => void look(), patience.before);
+  const clock = setInterval(() => void look(), waitTimes.before);
   return () => clearInterval(clock);
 }

@@ -1,20 +1,20 @@
 import { connectStorageEmulator, getStorage, ref, type StorageReference } from 'firebase/storage';
 import { app } from './connection';
-import { localServerAddress } from './store-address';
+import { localServerAddress } from './server-address';
 
 export { getDownloadURL, uploadBytes } from 'firebase/storage';
 
-const files = getStorage(app);
+const storage = getStorage(app);
 if (localServerAddress)
-  connectStorageEmulator(files, localServerAddress.host, localServerAddress.port + 3);
+  connectStorageEmulator(storage, localServerAddress.host, localServerAddress.port + 3);
 
 /** How long failed uploads are retried, in milliseconds. The SDK's default is ten minutes, and a screen would wait that long. */
-const retryFor = { online: 30_000, offline: 3000 };
+const maxRetryTime = { online: 30_000, offline: 3000 };
 
 export function fileReference(path: string): StorageReference {
   // If the phone is wrong about being offline, the upload still succeeds, because this doesn't limit the first attempt.
-  const time = navigator.onLine ? retryFor.online : retryFor.offline;
-  files.maxUploadRetryTime = time;
-  files.maxOperationRetryTime = time;
-  return ref(files, path);
+  const time = navigator.onLine ? maxRetryTime.online : maxRetryTime.offline;
+  storage.maxUploadRetryTime = time;
+  storage.maxOperationRetryTime = time;
+  return ref(storage, path);
 }

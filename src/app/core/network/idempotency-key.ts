@@ -1,7 +1,7 @@
 import { newId } from '../data/new-id';
 
 /** How long an identical request still counts as a retry, in milliseconds. */
-const anHour = 60 * 60 * 1000;
+const retryWindow = 60 * 60 * 1000;
 
 /**
  * Gives each request an id that it keeps until the server has responded. A retry sends the same id, even after the user has left
@@ -13,16 +13,16 @@ export class IdempotencyKey {
   private readonly open = new Map<string, { id: string; at: number }>();
 
   /** Returns the id to send with a request. `own` is the id to use if this isn't a retry. */
-  of(request: unknown, own = newId()): string {
+  getId(request: unknown, own = newId()): string {
     const text = JSON.stringify(request);
     const first = this.open.get(text);
-    const id = first && Date.now() - first.at < anHour ? first.id : own;
+    const id = first && Date.now() - first.at < retryWindow ? first.id : own;
     this.open.set(text, { id, at: Date.now() });
     return id;
   }
 
   /** Call this when the server has responded. The next request then gets a new id, even if it is identical. */
-  answered(id: string): void {
+  markAnswered(id: string): void {
     for (const [text, request] of this.open) if (request.id === id) this.open.delete(text);
   }
 
@@ -31,9 +31,9 @@ export class IdempotencyKey {
     call: (id: string) => Promise<Answer>,
     own?: string,
   ): Promise<Answer> {
-    const id = this.of(request, own);
+    const id = this.getId(request, own);
     const answer = await call(id);
-    this.answered(id);
+    this.markAnswered(id);
     return answer;
   }
 }

@@ -8,7 +8,7 @@ const maxTriesOffline = 3;
 const timeouts = { once: 15_000, inAll: 30_000 };
 
 /** The codes of errors that a retry may solve. */
-const passing = new Set([
+const temporaryErrorCodes = new Set([
   'aborted',
   'already-exists',
   'cancelled',
@@ -32,7 +32,7 @@ const passing = new Set([
 ]);
 
 export const isTransientError = (error: unknown): boolean =>
-  passing.has((error as { code?: string } | undefined)?.code ?? '');
+  temporaryErrorCodes.has((error as { code?: string } | undefined)?.code ?? '');
 
 /**
  * Retries a request until the server responds, for about half a minute. Gives up sooner if the phone knows that it is offline. The

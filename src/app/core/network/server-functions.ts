@@ -23,7 +23,10 @@ export class ServerFunctions {
    * Calls a function that changes the status of an order or a booking. If that isn't possible any more, it throws an error that
    * tells the user what has happened meanwhile.
    */
-  async take(name: `${'orders' | 'bookings'}-${string}`, argument: object): Promise<void> {
+  async callOrThrowConflict(
+    name: `${'orders' | 'bookings'}-${string}`,
+    argument: object,
+  ): Promise<void> {
     const { why } = await this.call<{ why?: string }>(name, argument);
     const now = name.startsWith('orders-') ? 'ORDER_NOW' : 'BOOKING_NOW';
     if (why) throw new ChangedMeanwhileError(`${now}.${why}` as Label);

@@ -4,7 +4,7 @@ import { type LabelKey, LabelService } from '../language/label.service';
 import { UserFacingError } from '../dialogs/user-facing-error';
 
 /** The file itself can't be stored, because of its type or its size. */
-export class UploadRefused extends UserFacingError {}
+export class UploadRefusedError extends UserFacingError {}
 
 const megabyte = 1024 * 1024;
 // `storage.rules` has the same limits.
@@ -57,19 +57,19 @@ export class Uploads {
    * then a refused file leaves no record behind.
    */
   async check(content: string | Blob, kind: keyof typeof limits = 'picture'): Promise<Blob> {
-    const file = typeof content === 'string' ? await fromDataUrl(content) : content;
+    const file = typeof content === 'string' ? await dataUrlToBlob(content) : content;
     if (!limits[kind].type.test(file.type)) throw this.refused(limits[kind].otherwise);
     if (file.size >= limits[kind].size) throw this.refused('file_too_large', limits[kind].size);
     return file;
   }
 
   /** Uploads a picture if it is new. Returns the address of a stored one, or an empty text, unchanged. */
-  async storeNew(path: string, picture: string): Promise<string> {
+  async storeIfNew(path: string, picture: string): Promise<string> {
     return picture.startsWith('data:') ? this.store(path, picture) : picture;
   }
 
-  private refused(reason: LabelKey<'SHARED'>, size = 0): UploadRefused {
-    return new UploadRefused(this.labels.text(`SHARED.${reason}`, { size: size / megabyte }));
+  private refused(reason: LabelKey<'SHARED'>, size = 0): UploadRefusedError {
+    return new UploadRefusedError(this.labels.text(`SHARED.${reason}`, { size: size / megabyte }));
   }
 
   /** Returns the current time in milliseconds, but never the same number twice. */
@@ -79,7 +79,7 @@ export class Uploads {
   }
 }
 
-async function fromDataUrl(text: string): Promise<Blob> {
+async function dataUrlToBlob(text: string): Promise<Blob> {
   if (!text.startsWith('data:')) throw new Error('Only data URLs and files can be stored.');
   return (await fetch(text)).blob();
 }

@@ -1,14 +1,14 @@
 import { inPhoneApp } from './app';
 
-const ownTarget = /\/(product-details|invite)\/[^/]+\/$/;
+const appLinkPattern = /\/(product-details|invite)\/[^/]+\/$/;
 
 /** Removes the query and the fragment. Social networks and newsletters add parameters of their own, such as "?fbclid=…". */
-const plain = (url: string) => url.replace(/[?#].*/, '');
+const removeQuery = (url: string) => url.replace(/[?#].*/, '');
 
 /** Calls `onChange` for each of the store's links that opens the app, including the one that started it. */
 export async function onAppLink(onChange: (target: string) => void): Promise<void> {
   const take = (url: string) => {
-    if (ownTarget.test(plain(url))) onChange(plain(url));
+    if (appLinkPattern.test(removeQuery(url))) onChange(removeQuery(url));
   };
   if (inPhoneApp()) {
     const { App } = await import('@capacitor/app');

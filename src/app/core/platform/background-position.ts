@@ -2,7 +2,7 @@ import type { BackgroundGeolocationPlugin } from '@capacitor-community/backgroun
 import { inPhoneApp } from './app';
 import type { LatLng } from './position';
 
-interface Following {
+interface TrackingOptions {
   /** The notification that the phone shows while it tracks its location in the background. */
   title: string;
   message: string;
@@ -16,7 +16,7 @@ interface Following {
  * Reports the phone's location as it moves, also while another app is open. Phones report every 30 metres. Returns a function
  * that stops it.
  */
-export async function watchPosition(wanted: Following): Promise<() => void> {
+export async function watchPosition(wanted: TrackingOptions): Promise<() => void> {
   let last = 0;
   const onChange = (position?: { latitude: number; longitude: number } | null, error?: Error) => {
     if (error) return wanted.failed(error);

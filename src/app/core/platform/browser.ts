@@ -1,14 +1,14 @@
-import { latinDigits } from '../../../../common/digits.ts';
+import { toLatinDigits } from '../../../../common/digits.ts';
 import { inPhoneApp } from './app';
 
-const allowed = ['http:', 'https:', 'mailto:'];
+const allowedProtocols = ['http:', 'https:', 'mailto:'];
 
 /**
  * Returns the link that calls a phone number. Keeps only digits and plus signs: codes such as `**21*…#` would change the phone's
  * settings instead, for example forward all its calls.
  */
 export const createPhoneLink = (phoneNumber = ''): string =>
-  `tel:${latinDigits(phoneNumber).replace(/[^\d+]/g, '')}`;
+  `tel:${toLatinDigits(phoneNumber).replace(/[^\d+]/g, '')}`;
 
 /**
  * Returns an address if it is safe to open, with "https" if it has no scheme. Other schemes could run code or reach into other
@@ -20,7 +20,7 @@ export function toSafeUrl(address: string): string | undefined {
   try {
     const { protocol } = new URL(full);
     if (protocol === 'tel:') return createPhoneLink(full);
-    return allowed.includes(protocol) ? full : undefined;
+    return allowedProtocols.includes(protocol) ? full : undefined;
   } catch {
     return undefined;
   }
@@ -28,7 +28,7 @@ export function toSafeUrl(address: string): string | undefined {
 
 /** Opens an address outside the app: in the phone's browser, dialler or mail app. */
 export async function openOutsideApp(address: string): Promise<void> {
-  const url = checked(address);
+  const url = requireSafeUrl(address);
   if (inPhoneApp()) {
     const { AppLauncher } = await import('@capacitor/app-launcher');
     const { completed } = await AppLauncher.openUrl({ url });
@@ -44,7 +44,7 @@ export async function openOutsideApp(address: string): Promise<void> {
 
 /** Opens a page on top of the app, and resolves when the user has closed it. */
 export async function openInAppBrowser(address: string): Promise<void> {
-  const url = checked(address);
+  const url = requireSafeUrl(address);
   if (inPhoneApp()) {
     const { Browser } = await import('@capacitor/browser');
     let finished = () => {};
@@ -67,7 +67,7 @@ export async function openInAppBrowser(address: string): Promise<void> {
 export const dial = (phoneNumber: string): Promise<void> =>
   openOutsideApp(createPhoneLink(phoneNumber));
 
-function checked(address: string): string {
+function requireSafeUrl(address: string): string {
   const url = toSafeUrl(address);
   if (!url) throw new Error(`The app doesn't open such addresses: ${address}`);
   return url;

@@ -1,7 +1,7 @@
 import { version } from '../../../../package.json';
 import { inPhoneApp } from './app';
 
-export async function appVersion(): Promise<string> {
+export async function getAppVersion(): Promise<string> {
   if (!inPhoneApp()) return version;
   const { App } = await import('@capacitor/app');
   return (await App.getInfo()).version;

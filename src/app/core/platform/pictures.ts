@@ -4,17 +4,17 @@ import { chooseFiles } from './files';
 /** A JPEG data URL, upright and small enough for a slow network; undefined if this phone can't read the picture. */
 type ChosenPicture = string | undefined;
 
-const longestSide = 1600;
-const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
+const maxSideLength = 1600;
+const cancellationCodes = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 
 /** Takes a picture with the camera. Returns an empty list if the user cancels. */
 export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
-  if (!inPhoneApp()) return fromFiles({ camera: true }, quality);
+  if (!inPhoneApp()) return pickPictureFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
   const taken = await ignoreCancellation(
-    Camera.takePhoto({ quality: 90, targetWidth: longestSide, targetHeight: longestSide }),
+    Camera.takePhoto({ quality: 90, targetWidth: maxSideLength, targetHeight: maxSideLength }),
   );
-  return taken?.webPath ? [await shrink(taken.webPath, quality)] : [];
+  return taken?.webPath ? [await shrinkPicture(taken.webPath, quality)] : [];
 }
 
 /**
@@ -24,7 +24,7 @@ export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
 export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPicture[]> {
   const several = limit !== 1;
   if (!inPhoneApp())
-    return (await fromFiles({ multiple: several }, quality)).slice(0, limit || undefined);
+    return (await pickPictureFiles({ multiple: several }, quality)).slice(0, limit || undefined);
   const { Camera, MediaTypeSelection } = await import('@capacitor/camera');
   const chosen = await ignoreCancellation(
     Camera.chooseFromGallery({
@@ -35,11 +35,11 @@ export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPic
   );
   const pictures: ChosenPicture[] = [];
   for (const { webPath } of chosen?.results ?? [])
-    if (webPath) pictures.push(await shrink(webPath, quality));
+    if (webPath) pictures.push(await shrinkPicture(webPath, quality));
   return pictures;
 }
 
-async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
+async function pickPictureFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
   const pictures: ChosenPicture[] = [];
   for (const file of await chooseFiles({ ...from, accept: 'image/*' }))
     pictures.push(await shrinkFile(file, quality));
@@ -48,19 +48,19 @@ async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality
 
 export function shrinkFile(file: File, quality = 50): Promise<ChosenPicture> {
   const address = URL.createObjectURL(file);
-  return shrink(address, quality).finally(() => URL.revokeObjectURL(address));
+  return shrinkPicture(address, quality).finally(() => URL.revokeObjectURL(address));
 }
 
 async function ignoreCancellation<T>(answer: Promise<T>): Promise<T | undefined> {
   try {
     return await answer;
   } catch (error) {
-    if (cancelled.includes((error as { code?: string }).code ?? '')) return undefined;
+    if (cancellationCodes.includes((error as { code?: string }).code ?? '')) return undefined;
     throw error;
   }
 }
 
-async function shrink(address: string, quality: number): Promise<ChosenPicture> {
+async function shrinkPicture(address: string, quality: number): Promise<ChosenPicture> {
   const picture = new Image();
   picture.src = address;
   try {
@@ -69,7 +69,7 @@ async function shrink(address: string, quality: number): Promise<ChosenPicture> 
     return undefined;
   }
   const { naturalWidth, naturalHeight } = picture;
-  const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight));
+  const scale = Math.min(1, maxSideLength / Math.max(naturalWidth, naturalHeight));
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(naturalWidth * scale);
   canvas.height = Math.round(naturalHeight * scale);

@@ -11,13 +11,13 @@ export interface LatLng {
 // Only Android lets the app ask for permission beforehand. Elsewhere the system asks when the location is read.
 export const inAndroidApp = () => inPhoneApp() && isPlatform('android');
 // Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
-const plugin = () => import('@capacitor/geolocation');
+const loadPlugin = () => import('@capacitor/geolocation');
 
 /** Makes the phone ask for the permission, and to turn on its location service. Reading the location does both. */
 export async function checkGPSPermission(): Promise<PermissionResult> {
   if (!inAndroidApp()) return 'success';
   try {
-    const { Geolocation } = await plugin();
+    const { Geolocation } = await loadPlugin();
     await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10_000 });
     return 'success';
   } catch (error) {
@@ -27,9 +27,9 @@ export async function checkGPSPermission(): Promise<PermissionResult> {
 }
 
 /** Returns the phone's current location. Fails if that is unknown or not allowed. */
-export async function currentPosition(): Promise<LatLng> {
+export async function getCurrentPosition(): Promise<LatLng> {
   const options = { enableHighAccuracy: true, timeout: 20_000, maximumAge: 5000 };
-  const { Geolocation } = await plugin();
+  const { Geolocation } = await loadPlugin();
   const { coords } = await Geolocation.getCurrentPosition(options);
   return { lat: coords.latitude, lng: coords.longitude };
 }

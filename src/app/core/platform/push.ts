@@ -1,9 +1,9 @@
 import { toastController } from '@ionic/core/components';
-import { belowHeader } from '../dialogs/toast-place';
+import { getPositionBelowHeader } from '../dialogs/toast-position';
 import { localServerUrl } from '../network/cloud';
 import { inPhoneApp } from './app';
 import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './browser-memory';
-import { browserSecret, forgetBrowserSecret, onSecretForgotten } from './secret';
+import { forgetBrowserSecret, getBrowserSecret, onSecretForgotten } from './secret';
 
 /** The data of a push notification, and whether the user has tapped it. Otherwise it arrived while the app was open. */
 export interface PushPayload {
@@ -12,20 +12,20 @@ export interface PushPayload {
   link?: string;
 }
 
-interface LocalNotice {
+interface LocalNotification {
   title: string;
   body: string;
   data?: { link?: string };
 }
 
 // Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
-const plugin = () => import('@capacitor-firebase/messaging');
+const loadPlugin = () => import('@capacitor-firebase/messaging');
 
 /** Returns the token by which this phone gets push notifications; undefined if it can't get any. */
 export async function getPushToken(): Promise<string | undefined> {
-  if (localServerUrl) return localToken();
+  if (localServerUrl) return getLocalToken();
   if (!inPhoneApp()) return undefined;
-  const { FirebaseMessaging } = await plugin();
+  const { FirebaseMessaging } = await loadPlugin();
   return (await FirebaseMessaging.getToken()).token;
 }
 
@@ -33,7 +33,7 @@ export async function getPushToken(): Promise<string | undefined> {
 export async function requestPushPermission(): Promise<boolean> {
   if (localServerUrl) return true;
   if (!inPhoneApp()) return false;
-  const { FirebaseMessaging } = await plugin();
+  const { FirebaseMessaging } = await loadPlugin();
   const { receive } = await FirebaseMessaging.checkPermissions();
   return (
     receive === 'granted' || (await FirebaseMessaging.requestPermissions()).receive === 'granted'
@@ -44,7 +44,7 @@ export async function requestPushPermission(): Promise<boolean> {
 export async function onPushMessage(onChange: (notice: PushPayload) => void): Promise<void> {
   if (localServerUrl) return listenToLocalServer(onChange);
   if (!inPhoneApp()) return;
-  const { FirebaseMessaging } = await plugin();
+  const { FirebaseMessaging } = await loadPlugin();
   const handOver = (data: unknown, wasTapped: boolean) =>
     onChange({ ...(data as Omit<PushPayload, 'wasTapped'>), wasTapped });
   await FirebaseMessaging.addListener('notificationActionPerformed', ({ notification }) =>
@@ -57,31 +57,32 @@ export async function onPushMessage(onChange: (notice: PushPayload) => void): Pr
 
 /** Deletes the phone's push token: notifications that are still sent to it reach nobody. Fails without a network. */
 export async function deletePushToken(): Promise<void> {
-  if (localServerUrl) return endLocalToken();
+  if (localServerUrl) return deleteLocalToken();
   if (!inPhoneApp()) return;
-  const { FirebaseMessaging } = await plugin();
+  const { FirebaseMessaging } = await loadPlugin();
   await FirebaseMessaging.deleteToken();
 }
 
-const localPush = () => `${localServerUrl}/push/${browserSecret('push')}`;
-const nameKey = 'local-push-name';
+const localPushUrl = () => `${localServerUrl}/push/${getBrowserSecret('push')}`;
+const localTokenKey = 'local-push-name';
 
-async function localToken(): Promise<string> {
+async function getLocalToken(): Promise<string> {
   // Stored, because signing out needs the token to remove it from the account, also offline.
-  const token = readBrowserMemory(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
-  writeBrowserMemory(nameKey, token);
+  const token =
+    readBrowserMemory(localTokenKey) ?? (await (await fetch(`${localPushUrl()}/token`)).json());
+  writeBrowserMemory(localTokenKey, token);
   return token;
 }
 
-function endLocalToken(): void {
-  deleteBrowserMemory(nameKey);
+function deleteLocalToken(): void {
+  deleteBrowserMemory(localTokenKey);
   forgetBrowserSecret('push');
 }
 
 function listenToLocalServer(onChange: (notice: PushPayload) => void): void {
   const listen = () => {
-    const source = new EventSource(localPush());
-    source.onmessage = ({ data }) => void showNotice(JSON.parse(data), onChange);
+    const source = new EventSource(localPushUrl());
+    source.onmessage = ({ data }) => void showNotification(JSON.parse(data), onChange);
     onSecretForgotten('push', () => {
       source.close();
       listen();
@@ -97,14 +98,17 @@ function listenToLocalServer(onChange: (notice: PushPayload) => void): void {
   else listen();
 }
 
-async function showNotice(notice: LocalNotice, onChange: (notice: PushPayload) => void) {
+async function showNotification(
+  notice: LocalNotification,
+  onChange: (notice: PushPayload) => void,
+) {
   onChange({ ...notice.data, wasTapped: false });
   const { defineCustomElement } = await import('@ionic/core/components/ion-toast.js');
   defineCustomElement();
   const toast = await toastController.create({
     header: notice.title,
     message: notice.body,
-    ...belowHeader(),
+    ...getPositionBelowHeader(),
     swipeGesture: 'vertical',
     duration: 8000,
     cssClass: 'push-notice',

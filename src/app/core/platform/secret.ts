@@ -8,7 +8,7 @@ const storageKeyOf = (purpose: Purpose) => `local-${purpose}-secret`;
  * Returns a random secret that is stored in this browser. The local server accepts it for push notifications and social sign-in,
  * where a real phone has its own credentials.
  */
-export function browserSecret(purpose: Purpose): string {
+export function getBrowserSecret(purpose: Purpose): string {
   const key = storageKeyOf(purpose);
   const secret = readBrowserMemory(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
   writeBrowserMemory(key, secret);

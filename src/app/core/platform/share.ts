@@ -23,7 +23,7 @@ export async function share({
   const sheet = { title: subject, text, url: link };
   if (inPhoneApp()) {
     const { Share } = await import('@capacitor/share');
-    const files = await saveForSharing(pictures);
+    const files = await savePictureFiles(pictures);
     await ignoreCancellation(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
     return 'sheet';
   }
@@ -55,12 +55,12 @@ export async function sharePicturesToWhatsApp(pictures: string[]): Promise<void>
 }
 
 /** Saves the pictures as files, because the share sheet accepts nothing else. Leaves out those that can't be loaded. */
-async function saveForSharing(pictures: string[]): Promise<string[]> {
+async function savePictureFiles(pictures: string[]): Promise<string[]> {
   if (pictures.length === 0) return [];
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
   const saved = pictures.map(async (picture, index) => {
     const path = `share-${index}.jpg`;
-    const data = await content(picture);
+    const data = await readPictureData(picture);
     const { uri } = await Filesystem.writeFile({ path, data, directory: Directory.Cache });
     return uri;
   });
@@ -68,7 +68,7 @@ async function saveForSharing(pictures: string[]): Promise<string[]> {
   return answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
 }
 
-async function content(picture: string): Promise<string> {
+async function readPictureData(picture: string): Promise<string> {
   const { href, origin } = new URL(picture, document.baseURI);
   if (href.startsWith('data:') || origin === location.origin) {
     const { readAsDataUrl } = await import('./files');

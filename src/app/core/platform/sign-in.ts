@@ -8,7 +8,7 @@ import {
   signInWithPhoneNumber,
 } from 'firebase/auth';
 import { inPhoneApp } from './app';
-import { browserSecret } from './secret';
+import { getBrowserSecret } from './secret';
 
 export type SocialProvider = 'facebook' | 'google' | 'apple';
 
@@ -19,15 +19,15 @@ export interface SocialAccount {
 }
 
 // Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
-const phonePlugin = () => import('@capacitor-firebase/authentication');
+const loadPlugin = () => import('@capacitor-firebase/authentication');
 
 /** Sends a one-time code to a phone number, and returns the id to verify the code with. */
 export function sendCode(auth: Auth, phoneNumber: string): Promise<string> {
-  return inPhoneApp() ? sendFromPhone(phoneNumber) : sendFromBrowser(auth, phoneNumber);
+  return inPhoneApp() ? sendCodeFromPhone(phoneNumber) : sendCodeFromBrowser(auth, phoneNumber);
 }
 
-async function sendFromPhone(phoneNumber: string): Promise<string> {
-  const { FirebaseAuthentication: plugin } = await phonePlugin();
+async function sendCodeFromPhone(phoneNumber: string): Promise<string> {
+  const { FirebaseAuthentication: plugin } = await loadPlugin();
   let sent = (_verificationId: string) => {};
   let failed = (_error: Error) => {};
   const answer = new Promise<string>((resolve, reject) => {
@@ -56,7 +56,7 @@ function createCodedError(message: string): Error {
   return Object.assign(new Error(message), { code });
 }
 
-async function sendFromBrowser(auth: Auth, phoneNumber: string): Promise<string> {
+async function sendCodeFromBrowser(auth: Auth, phoneNumber: string): Promise<string> {
   const box = document.body.appendChild(document.createElement('div'));
   const verifier = new RecaptchaVerifier(auth, box, { size: 'invisible' });
   try {
@@ -73,7 +73,7 @@ export async function signInWithProvider(
   phoneNo: string,
 ): Promise<SocialAccount> {
   if (!inPhoneApp()) return { credential: createTestCredential(provider, phoneNo) };
-  const { FirebaseAuthentication: plugin } = await phonePlugin();
+  const { FirebaseAuthentication: plugin } = await loadPlugin();
   const options = { skipNativeAuth: true };
   if (provider === 'facebook') {
     const { credential } = await plugin.signInWithFacebook({ ...options, scopes: ['email'] });
@@ -97,7 +97,7 @@ export async function signInWithProvider(
  * services refuse it.
  */
 function createTestCredential(provider: SocialProvider, phoneNo: string): AuthCredential {
-  const token = JSON.stringify({ sub: `${provider}${phoneNo} ${browserSecret('sign-in')}` });
+  const token = JSON.stringify({ sub: `${provider}${phoneNo} ${getBrowserSecret('sign-in')}` });
   if (provider === 'facebook') return FacebookAuthProvider.credential(token);
   if (provider === 'google') return GoogleAuthProvider.credential(token);
   return new OAuthProvider('apple.com').credential({ idToken: token });
@@ -106,6 +106,6 @@ function createTestCredential(provider: SocialProvider, phoneNo: string): AuthCr
 /** Signs out of the phone's own sign-in service, which remembers the user separately. */
 export async function signOutOfProvider(): Promise<void> {
   if (!inPhoneApp()) return;
-  const { FirebaseAuthentication } = await phonePlugin();
+  const { FirebaseAuthentication } = await loadPlugin();
   await FirebaseAuthentication.signOut();
 }

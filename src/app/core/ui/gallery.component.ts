@@ -26,7 +26,7 @@ import { type StoredImage, isSmallScreen, placeholderImage } from '../forms/imag
     @if (pictures().length > 1) {
       <span class="dots">
         @for (picture of pictures(); track $index) {
-          <i [class.on]="$index === current()"></i>
+          <i [class.on]="$index === currentIndex()"></i>
         }
       </span>
     }
@@ -65,7 +65,7 @@ export class GalleryComponent {
   readonly pictures = input.required<Partial<StoredImage>[]>();
 
   protected readonly placeholder = placeholderImage;
-  protected readonly current = signal(0);
+  protected readonly currentIndex = signal(0);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
 
   constructor() {
@@ -73,7 +73,7 @@ export class GalleryComponent {
     afterNextRender(() => {
       const strip = this.strip().nativeElement;
       const moved = () =>
-        this.current.set(Math.round(Math.abs(strip.scrollLeft) / strip.clientWidth));
+        this.currentIndex.set(Math.round(Math.abs(strip.scrollLeft) / strip.clientWidth));
       strip.addEventListener('scroll', moved, { passive: true });
     });
     // When the pictures change, start with the first one again.

@@ -1,8 +1,9 @@
 import { DestroyRef, Directive, ElementRef, type OnChanges, inject, input } from '@angular/core';
 
-const none = 'assets/img/img-preloader.png';
+const placeholderUrl = 'assets/img/img-preloader.png';
 /** One transparent pixel, through which the grey of the frame is visible. */
-const waiting = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+const transparentPixel =
+  'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
 /** Returns whether a picture can be loaded. The browser then has it in its cache, and can show it at once. */
 export const canLoadPicture = (address: string): Promise<boolean> =>
@@ -14,13 +15,14 @@ export const canLoadPicture = (address: string): Promise<boolean> =>
   });
 
 /** The addresses of the pictures that a placeholder replaces because they couldn't be loaded. */
-const missing = new WeakMap<HTMLImageElement, string>();
+const failedUrls = new WeakMap<HTMLImageElement, string>();
 
-const isPlaceholder = (picture: HTMLImageElement): boolean => picture.getAttribute('src') === none;
+const isPlaceholder = (picture: HTMLImageElement): boolean =>
+  picture.getAttribute('src') === placeholderUrl;
 
-function replace(picture: HTMLImageElement, address: string): void {
-  missing.set(picture, address);
-  picture.src = none;
+function showPlaceholder(picture: HTMLImageElement, address: string): void {
+  failedUrls.set(picture, address);
+  picture.src = placeholderUrl;
 }
 
 /**
@@ -29,21 +31,22 @@ function replace(picture: HTMLImageElement, address: string): void {
  */
 export function replaceMissingPictures(): void {
   const onError = ({ target }: Event) => {
-    if (target instanceof HTMLImageElement && !isPlaceholder(target)) replace(target, target.src);
+    if (target instanceof HTMLImageElement && !isPlaceholder(target))
+      showPlaceholder(target, target.src);
   };
   // The error events of pictures don't bubble, so they have to be caught in the capture phase.
   document.addEventListener('error', onError, true);
   addEventListener('online', () => {
     // In a browser, the placeholder itself may be missing too.
     for (const picture of document.images)
-      if (isPlaceholder(picture)) picture.src = missing.get(picture) ?? none;
+      if (isPlaceholder(picture)) picture.src = failedUrls.get(picture) ?? placeholderUrl;
   });
 }
 
 /** Whether a picture that hasn't loaded yet is in the visible part of the screen. */
 export const isVisiblePictureLoading = (): boolean =>
   Array.from(document.images).some((picture) => {
-    if (picture.src !== waiting) return false;
+    if (picture.src !== transparentPixel) return false;
     const { top, right, bottom, left } = picture.getBoundingClientRect();
     return top < innerHeight && bottom > 0 && left < innerWidth && right > 0;
   });
@@ -54,26 +57,26 @@ export const isVisiblePictureLoading = (): boolean =>
  */
 @Directive({ selector: 'img[img-preloader]' })
 export class ImagePreloader implements OnChanges {
-  readonly address = input.required<string | undefined>({ alias: 'img-preloader' });
+  readonly pictureUrl = input.required<string | undefined>({ alias: 'img-preloader' });
   private readonly picture: HTMLImageElement = inject(ElementRef).nativeElement;
-  private near?: IntersectionObserver;
+  private visibilityObserver?: IntersectionObserver;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.near?.disconnect());
+    inject(DestroyRef).onDestroy(() => this.visibilityObserver?.disconnect());
   }
 
   ngOnChanges(): void {
-    this.near?.disconnect();
-    missing.delete(this.picture);
-    const address = this.address();
+    this.visibilityObserver?.disconnect();
+    failedUrls.delete(this.picture);
+    const address = this.pictureUrl();
     if (!address) {
-      this.picture.src = none;
+      this.picture.src = placeholderUrl;
       return;
     }
     // Keep the old picture until the new one has loaded.
-    if (!this.picture.src || isPlaceholder(this.picture)) this.picture.src = waiting;
+    if (!this.picture.src || isPlaceholder(this.picture)) this.picture.src = transparentPixel;
     if (!('IntersectionObserver' in window)) return void this.load(address);
-    this.near = new IntersectionObserver(
+    this.visibilityObserver = new IntersectionObserver(
       (entries, near) => {
         if (!entries.some((entry) => entry.isIntersecting)) return;
         near.disconnect();
@@ -82,13 +85,13 @@ export class ImagePreloader implements OnChanges {
       // The first margin applies to the page, the second one to scrolling elements within it.
       { rootMargin: '400px', scrollMargin: '400px' },
     );
-    this.near.observe(this.picture);
+    this.visibilityObserver.observe(this.picture);
   }
 
   private async load(address: string): Promise<void> {
     const hasCome = await canLoadPicture(address);
-    if (address !== this.address()) return;
+    if (address !== this.pictureUrl()) return;
     if (hasCome) this.picture.src = address;
-    else if (this.picture.src === waiting) replace(this.picture, address);
+    else if (this.picture.src === transparentPixel) showPlaceholder(this.picture, address);
   }
 }

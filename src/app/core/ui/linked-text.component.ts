@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 
 /** Matches a web address without the punctuation that follows it in a sentence. */
-const address =
+const urlPattern =
   /(\b(?:https?|ftp|file):\/\/[-\w+&@#/%?=~|!:,.;]*[-\w+&@#/%=~|]|(?<!\/)www\.\S+(?:\b|$))/gim;
 
 /** Shows a text as it was typed, with its web addresses as links. */
@@ -24,7 +24,7 @@ export class LinkedTextComponent {
   /** The text, split at its web addresses. Every second part is an address. */
   protected readonly parts = computed(() =>
     this.text()
-      .split(address)
+      .split(urlPattern)
       .map((text, position) => ({
         text,
         link: position % 2 === 1 && (/^www/i.test(text) ? `http://${text}` : text),

@@ -13,7 +13,7 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
   template: `
     @if (picture(); as address) {
       <div class="pic">
-        <button [imgZoom]="among() ?? address" [index]="index()">
+        <button [imgZoom]="allPictures() ?? address" [index]="index()">
           <img [src]="address" alt="" />
         </button>
         <button
@@ -72,7 +72,7 @@ export class PictureTileComponent {
   /** The text of the button that adds a picture. */
   readonly caption = input('');
   /** All pictures that the user can view together with this one; `index` is its position among them. */
-  readonly among = input<{ url: string }[]>();
+  readonly allPictures = input<{ url: string }[]>();
   readonly index = input(0);
   readonly choose = output();
   readonly remove = output();

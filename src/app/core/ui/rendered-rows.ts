@@ -17,12 +17,12 @@ export class RenderedRows<T> {
   ) {}
 
   /** Adds a few rows, so that they can be rendered within one frame. */
-  more(): void {
+  renderMore(): void {
     this.count.set(this.rows().length + Math.ceil(this.atOnce / 4));
   }
 
   /** Renders the list down to this row, so that the screen can scroll to it. */
-  reach(row: T): void {
+  renderUpTo(row: T): void {
     this.count.set(Math.max(this.rows().length, this.list().indexOf(row) + 1));
   }
 }

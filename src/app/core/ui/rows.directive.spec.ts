@@ -9,7 +9,7 @@ interface Row {
 }
 
 @Component({
-  template: `<p *appRows="let row of drawn" (click)="clicks = clicks + 1">
+  template: `<p *appRows="let row of renderedRows" (click)="clicks = clicks + 1">
     {{ mark() }}{{ look(row) }}{{ clicks }}
   </p>`,
   imports: [RowsDirective],
@@ -17,7 +17,7 @@ interface Row {
 class ListComponent {
   readonly rows = signal<Row[]>([]);
   readonly mark = signal('');
-  readonly drawn = new RenderedRows(this.rows, 1000);
+  readonly renderedRows = new RenderedRows(this.rows, 1000);
   readonly looked: number[] = [];
   clicks = 0;
 

@@ -14,7 +14,7 @@ import {
 import type { RenderedRows } from './rendered-rows';
 
 /** The number of rows in a block. It fills whole lines of two, three or four cards. */
-const inBlock = 24;
+const rowsPerBlock = 24;
 
 const areSame = (some: unknown[], others: unknown[]) =>
   some.length === others.length && some.every((row, n) => row === others[n]);
@@ -50,8 +50,8 @@ class BlockComponent {
 }
 
 /**
- * Repeats an element for each rendered row of a long list: `*appRows="let order of drawn"`. It groups the rows in blocks, so that
- * the thousandth row costs hardly more than the first. For short lists, use `@for`.
+ * Repeats an element for each rendered row of a long list: `*appRows="let order of renderedRows"`. It groups the rows in blocks,
+ * so that the thousandth row costs hardly more than the first. For short lists, use `@for`.
  */
 @Directive({ selector: '[appRows]' })
 export class RowsDirective<T> {
@@ -68,11 +68,11 @@ export class RowsDirective<T> {
     const blocks: ComponentRef<BlockComponent>[] = [];
     effect(() => {
       const rows = this.appRowsOf().rows();
-      const count = Math.ceil(rows.length / inBlock);
+      const count = Math.ceil(rows.length / rowsPerBlock);
       for (const block of blocks.splice(count)) block.destroy();
       for (let n = 0; n < count; n++) {
         const { instance } = (blocks[n] ??= place.createComponent(BlockComponent, { injector }));
-        instance.rows.set(rows.slice(n * inBlock, (n + 1) * inBlock));
+        instance.rows.set(rows.slice(n * rowsPerBlock, (n + 1) * rowsPerBlock));
         instance.isFull.set(n < count - 1);
       }
     });

@@ -64,7 +64,7 @@ export function focusHeadingOfEachScreen(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
 }
 
-const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
+const dialogKinds = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
 
 /**
  * Shows the screen to screen readers again when no dialog is open any more. Ionic hides it while a dialog is open, but also
@@ -73,7 +73,7 @@ const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
 export function unhideScreenAfterDialogs(): void {
   const open = new Set<EventTarget | null>();
   const isOpen = (dialog: EventTarget | null) => (dialog as HTMLElement).isConnected;
-  for (const kind of dialogs) {
+  for (const kind of dialogKinds) {
     document.addEventListener(`ion${kind}WillPresent`, ({ target }) => open.add(target));
     document.addEventListener(`ion${kind}WillDismiss`, ({ target }) => {
       open.delete(target);

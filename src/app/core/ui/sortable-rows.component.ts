@@ -77,7 +77,7 @@ export class SortableRowsComponent<T extends Row> {
     const wanted = this.search().trim().toLocaleLowerCase();
     return this.rows()?.filter((row) => nameOf(row).toLocaleLowerCase().includes(wanted));
   });
-  protected readonly drawn = new RenderedRows(() => this.found() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.found() ?? [], 15);
   protected readonly nameOf = nameOf;
 
   constructor() {

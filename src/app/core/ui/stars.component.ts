@@ -17,7 +17,7 @@ import { star, starHalf, starOutline } from 'ionicons/icons';
       @for (icon of icons(); track $index) {
         <button
           type="button"
-          [attr.aria-label]="(of() ? of() + ': ' : '') + ($index + 1) + ' / 5'"
+          [attr.aria-label]="(itemName() ? itemName() + ': ' : '') + ($index + 1) + ' / 5'"
           [attr.aria-pressed]="$index + 1 === rating()"
           (click)="picked.emit($index + 1)"
         >
@@ -53,7 +53,7 @@ export class StarsComponent {
   readonly rating = input.required<number>();
   readonly readOnly = input(false);
   /** The name of the rated thing, for screen readers. Needed if a screen has several ratings. */
-  readonly of = input('');
+  readonly itemName = input('');
   readonly picked = output<number>();
 
   protected readonly icons = computed(() =>

@@ -9,7 +9,11 @@ import { WaitingComponent } from './waiting.component';
 @Component({
   selector: 'app-waiting-rows',
   template: `
-    <app-waiting [failure]="failure()" [isPersonal]="isPersonal()" (retry)="retry.emit()">
+    <app-waiting
+      [failure]="failure()"
+      [isSignInRequired]="isSignInRequired()"
+      (retry)="retry.emit()"
+    >
       <ion-list inset>
         @for (row of '0123456789'; track row) {
           <ion-item><ion-skeleton-text animated /></ion-item>
@@ -22,6 +26,6 @@ import { WaitingComponent } from './waiting.component';
 export class WaitingRowsComponent {
   /** Why loading has failed; false if it hasn't. Without it, the list counts as late after some seconds. */
   readonly failure = input<LoadFailure | false>();
-  readonly isPersonal = input(false);
+  readonly isSignInRequired = input(false);
   readonly retry = output();
 }

@@ -17,9 +17,9 @@ import { Session } from '../session';
 import { SignInFirstComponent } from './sign-in-first.component';
 
 /** How long a response may take before it counts as late, in milliseconds. */
-const answerWithin = 12_000;
+const responseTimeout = 12_000;
 /** How often a screen tries again by itself after a failure, in milliseconds. */
-const retryAfter = 5000;
+const retryInterval = 5000;
 
 /**
  * Shown in place of content that hasn't loaded yet: a spinner, or the projected content. If the content is late, the user can try
@@ -28,7 +28,7 @@ const retryAfter = 5000;
 @Component({
   selector: 'app-waiting',
   template: `
-    @if (!session.uid() && (isPersonal() || failure() === 'denied')) {
+    @if (!session.uid() && (isSignInRequired() || failure() === 'denied')) {
       <app-sign-in-first />
     } @else if (failure() === 'denied') {
       <div class="blank">
@@ -54,7 +54,7 @@ export class WaitingComponent {
    */
   readonly failure = input<LoadFailure | false>();
   /** Whether the content is only for signed-in users. Guests are asked to sign in instead of waiting. */
-  readonly isPersonal = input(false);
+  readonly isSignInRequired = input(false);
   readonly retry = output();
 
   protected readonly session = inject(Session);
@@ -65,11 +65,11 @@ export class WaitingComponent {
   protected readonly mayRetry = computed(
     () => this.isRetrying() || !!(this.failure() ?? this.isOverdue()),
   );
-  private clock?: ReturnType<typeof setTimeout>;
+  private overdueTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    this.startClock();
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.clock));
+    this.startOverdueTimer();
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.overdueTimer));
     let asker = this.session.uid();
     effect(() => {
       const uid = this.session.uid();
@@ -82,20 +82,20 @@ export class WaitingComponent {
       const clock = setInterval(() => {
         this.isRetrying.set(true);
         this.retry.emit();
-      }, retryAfter);
+      }, retryInterval);
       onCleanup(() => clearInterval(clock));
     });
   }
 
-  private startClock(): void {
+  private startOverdueTimer(): void {
     this.isOverdue.set(false);
-    clearTimeout(this.clock);
-    this.clock = setTimeout(() => this.isOverdue.set(true), answerWithin);
+    clearTimeout(this.overdueTimer);
+    this.overdueTimer = setTimeout(() => this.isOverdue.set(true), responseTimeout);
   }
 
   protected again(): void {
     this.isRetrying.set(false);
-    this.startClock();
+    this.startOverdueTimer();
     this.retry.emit();
   }
 }

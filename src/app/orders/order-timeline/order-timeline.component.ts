@@ -5,12 +5,12 @@ import { toDate } from '../../core/language/dates';
 import { type Order, type OrderStatus, hasEndedEarly, statusLabel } from '../order';
 import { ShowDatePipe } from '../../core/language/pipes/show-date.pipe';
 
-const usualWay: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched', 'Delivered'];
-/** The statuses in the timeline of an order that was rejected, cancelled or returned. All others follow `usualWay`. */
-const ways: Partial<Record<OrderStatus, OrderStatus[]>> = {
+const usualStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched', 'Delivered'];
+/** The statuses in the timeline of an order that was rejected, cancelled or returned. All others follow `usualStatuses`. */
+const endedOrderStatuses: Partial<Record<OrderStatus, OrderStatus[]>> = {
   Rejected: ['Pending', 'Rejected'],
   Cancelled: ['Pending', 'Confirmed', 'Cancelled'],
-  Returned: [...usualWay, 'Returned'],
+  Returned: [...usualStatuses, 'Returned'],
 };
 
 /** The statuses that an order has reached, and when, and those still to come. */
@@ -28,7 +28,7 @@ export class OrderTimelineComponent {
 
   protected readonly steps = computed(() => {
     const { status, timeline } = this.order();
-    const way = ways[status] ?? usualWay;
+    const way = endedOrderStatuses[status] ?? usualStatuses;
     const isOnTheWay = needsDelivery(this.order()) || timeline?.Dispatched;
     const steps = isOnTheWay ? way : way.filter((step) => step !== 'Dispatched');
     return steps.map((step) => ({

@@ -33,19 +33,19 @@ export function createPriceRows(
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
   const charges: PriceDetailsRow[] = [
-    saving(own('offer_discount'), order.discountOnMrp),
+    createSavingRow(own('offer_discount'), order.discountOnMrp),
     {
-      ...saving(own('coupon_discount'), order.couponDiscount),
+      ...createSavingRow(own('coupon_discount'), order.couponDiscount),
       couponName: isPaying ? '' : order.couponName,
     },
-    saving({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
-    saving({ label: 'CREATE_ORDER.additional_discount' }, order.additionalDiscount),
+    createSavingRow({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
+    createSavingRow({ label: 'CREATE_ORDER.additional_discount' }, order.additionalDiscount),
     {
-      title: named(extraChargeOnOrder?.name, 'ORDER_SUMMARY.extra_charge'),
+      title: createTitle(extraChargeOnOrder?.name, 'ORDER_SUMMARY.extra_charge'),
       amount: extraChargeOnOrder?.charge,
     },
     {
-      title: named(extraChargeOnPayment?.name, 'SHARED.payment_gateway_charge'),
+      title: createTitle(extraChargeOnPayment?.name, 'SHARED.payment_gateway_charge'),
       amount: extraChargeOnPayment?.charge,
     },
     { title: { label: 'SHARED.add_ons_price' }, amount: order.totalAddonsPrice },
@@ -76,12 +76,12 @@ export function createPriceRows(
   return [...rows, total(order.totalAmountToPaid), ...createPaymentRows(order, own)];
 }
 
-const named = (name: string | undefined, label: string): PriceDetailsRow['title'] =>
+const createTitle = (name: string | undefined, label: string): PriceDetailsRow['title'] =>
   name ? { name } : { label };
 
 const hasAmount = ({ amount }: PriceDetailsRow): boolean => Boolean(amount);
 
-const saving = (title: PriceDetailsRow['title'], amount = 0): PriceDetailsRow => ({
+const createSavingRow = (title: PriceDetailsRow['title'], amount = 0): PriceDetailsRow => ({
   title,
   amount: -amount,
   kind: 'saving',

@@ -32,19 +32,19 @@ import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
 export class SignaturePadComponent {
   readonly signed = output<string>();
   /** Emits after each change, "" for an empty field. */
-  readonly drawn = output<string>();
+  readonly signatureChanged = output<string>();
   /**
-   * The signature that `drawn` emitted last. Bind this only if the parent keeps each signature, because users can then leave the
-   * page without a warning.
+   * The signature that `signatureChanged` emitted last. Bind this only if the parent keeps each signature, because users can then
+   * leave the page without a warning.
    */
-  readonly kept = input<string>();
+  readonly draftSignature = input<string>();
 
   protected readonly isEmpty = signal(true);
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private pad?: SignaturePad;
 
   constructor() {
-    confirmBeforeLeaving(() => this.isEmpty() || this.kept() !== undefined);
+    confirmBeforeLeaving(() => this.isEmpty() || this.draftSignature() !== undefined);
     afterNextRender(() => void this.open());
   }
 
@@ -58,12 +58,12 @@ export class SignaturePadComponent {
       maxWidth: 1.5,
       backgroundColor: 'white',
     });
-    const kept = this.kept();
+    const kept = this.draftSignature();
     if (kept) await this.pad.fromDataURL(kept, { ratio: 1 });
     this.isEmpty.set(!kept);
     this.pad.addEventListener('endStroke', () => {
       this.isEmpty.set(false);
-      this.drawn.emit(this.pad!.toDataURL());
+      this.signatureChanged.emit(this.pad!.toDataURL());
     });
   }
 
@@ -74,7 +74,7 @@ export class SignaturePadComponent {
 
   protected erase(): void {
     this.clear();
-    this.drawn.emit('');
+    this.signatureChanged.emit('');
   }
 
   protected submit(): void {

@@ -61,7 +61,7 @@ it.each([
   const choice = await choiceFor({ ...agreed, ...more });
   expect(choice.isMissing()).toBe(isMissing);
   if (!isMissing) {
-    expect(choice.chosen()).toEqual({
+    expect(choice.orderFields()).toEqual({
       scheduledDate: agreed.scheduledDate.toString(),
       scheduledTime: morning,
     });
@@ -78,14 +78,14 @@ it('asks for a new time if the agreed one is over, even if the store requires no
   // The store offers no times any more, so the order is delivered at any time.
   const other = await choiceFor(order, [], { ...free, deliveryDays: [] });
   expect([other.isOffered(), other.isMissing()]).toEqual([false, false]);
-  expect(other.chosen()).toEqual({ scheduledDate: '', scheduledTime: '' });
+  expect(other.orderFields()).toEqual({ scheduledDate: '', scheduledTime: '' });
 });
 
 it('chooses the first possible day if only a time slot is chosen', async () => {
   const choice = await choiceFor({ scheduledDate: '', scheduledTime: '' });
   choice.selectTime(evening);
-  expect(new Date(choice.chosen().scheduledDate as string).getDate()).toBe(6);
-  expect(choice.chosen().scheduledTime).toEqual(evening);
+  expect(new Date(choice.orderFields().scheduledDate as string).getDate()).toBe(6);
+  expect(choice.orderFields().scheduledTime).toEqual(evening);
 });
 
 it('keeps a delivery as soon as possible until the customer chooses a day, which then needs a time slot', async () => {
@@ -93,12 +93,12 @@ it('keeps a delivery as soon as possible until the customer chooses a day, which
   const order = { scheduledDate: '', scheduledTime: '', instantDelivery };
   const choice = await choiceFor(order);
   expect(choice.isMissing()).toBe(false);
-  expect(choice.shown()).toMatchObject({ scheduledDate: '', instantDelivery });
+  expect(choice.getDisplayedTime()).toMatchObject({ scheduledDate: '', instantDelivery });
   choice.selectDate(choice.scheduledDates()[0]!);
   expect(choice.isMissing()).toBe(true);
   choice.selectTime(evening);
   expect(choice.isMissing()).toBe(false);
-  expect(choice.shown()).toMatchObject({ scheduledTime: evening });
+  expect(choice.getDisplayedTime()).toMatchObject({ scheduledTime: evening });
 });
 
 it("offers the time slots of the order's delivery option, and a full one only if the order is in it", async () => {
@@ -124,7 +124,7 @@ it('says that no time slot is left, unless one was agreed on', async () => {
     TestBed.resetTestingModule();
     const order = { deliveryOption: 'Evenings', scheduledDate: '', scheduledTime: '', ...more };
     const choice = await choiceFor(order, [full], { maxDaysOfDelivery: 1 });
-    return [choice.isOffered(), choice.hasNoTime(), choice.isMissing()];
+    return [choice.isOffered(), choice.hasNoFreeSlots(), choice.isMissing()];
   };
   expect(await hasNoTime({})).toEqual([false, true, true]);
   const agreed = { scheduledDate: new Date(2026, 2, 6), scheduledTime: morning };

@@ -37,13 +37,13 @@ export class DeliveryTimeChoice {
     }),
   );
   readonly scheduledDates = computed(() =>
-    this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
+    this.days().flatMap(({ date, freeSlots }) => (freeSlots.length > 0 ? [date] : [])),
   );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
 
   // Compared by value, because the order may be updated while its customer is choosing, which must not reset the choice.
   private readonly earlierDay = computed(() => {
-    const date = this.store.dayOf(this.order()?.scheduledDate);
+    const date = this.store.toLocalDate(this.order()?.scheduledDate);
     return date && timeSlotDayId(date);
   });
   private readonly earlierTime = computed(
@@ -66,7 +66,7 @@ export class DeliveryTimeChoice {
   );
 
   // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that has left the store.
-  private readonly isDelivered = computed(() => {
+  private readonly canScheduleDelivery = computed(() => {
     const order = this.order();
     return (
       order !== undefined &&
@@ -86,23 +86,25 @@ export class DeliveryTimeChoice {
     return mustChooseDeliveryTime(this.settings(), wished);
   });
   /** Whether the customer can choose a delivery time. */
-  readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
+  readonly isOffered = computed(
+    () => this.canScheduleDelivery() && this.scheduledDates().length > 0,
+  );
   /** Whether the store lets customers choose a time, but all time slots are full or over, and the order has no other time. */
-  readonly hasNoTime = computed(
+  readonly hasNoFreeSlots = computed(
     () =>
-      this.isDelivered() &&
+      this.canScheduleDelivery() &&
       canChooseDeliveryTime(this.settings()) &&
       this.scheduledDates().length === 0 &&
-      !this.isAgreed() &&
-      (this.isRequired() || !this.isPromised()),
+      !this.isAgreedTimeValid() &&
+      (this.isRequired() || !this.hasExpectedTime()),
   );
   /** Whether the customer still has to choose a time, because the store requires one or the agreed one is over. */
   readonly isMissing = computed(
     () =>
-      this.isDelivered() &&
-      (this.isRequired() || (this.isOver() && this.isOffered())) &&
+      this.canScheduleDelivery() &&
+      (this.isRequired() || (this.isAgreedTimeOver() && this.isOffered())) &&
       !(this.selectedDate() && this.selectedTime()) &&
-      !this.isAgreed(),
+      !this.isAgreedTimeValid(),
   );
 
   /** Create it in the constructor or a field of the screen that shows the order, because it needs an injection context. */
@@ -110,7 +112,7 @@ export class DeliveryTimeChoice {
 
   /** Loads the delivery times that the store offers, or throws. Does nothing if the order is known and needs no delivery. */
   async load(): Promise<void> {
-    if (this.order() && !this.isDelivered()) return;
+    if (this.order() && !this.canScheduleDelivery()) return;
     await this.rules.load();
     if (this.rules.hasFailed()) throw new Error("The delivery times can't be read.");
   }
@@ -124,7 +126,7 @@ export class DeliveryTimeChoice {
   /** If no date is chosen yet, chooses the first one on which this time slot is free. */
   selectTime(time: TimeSchedule): void {
     if (!this.selectedDate()) {
-      this.selectedDate.set(this.days().find(({ free }) => free.includes(time))?.date);
+      this.selectedDate.set(this.days().find(({ freeSlots }) => freeSlots.includes(time))?.date);
     }
     this.selectedTime.set(time);
   }
@@ -138,21 +140,21 @@ export class DeliveryTimeChoice {
    * Whether the time that was agreed earlier still holds: it isn't over, and the customer hasn't chosen another. It holds even if
    * the store no longer offers it.
    */
-  private isAgreed(): boolean {
+  private isAgreedTimeValid(): boolean {
     if (!this.earlierDay() || !this.earlierTime() || !this.isReserved()) return false;
     const isChosen = this.selectedDate() && this.selectedTime();
-    return !isChosen && this.selectedDate() === this.earlierDate() && !this.isOver();
+    return !isChosen && this.selectedDate() === this.earlierDate() && !this.isAgreedTimeOver();
   }
 
   /** Whether the order is delivered as soon as possible, or on a day that the store expects. */
-  private isPromised(): boolean {
+  private hasExpectedTime(): boolean {
     const { estimatedDeliveryTime, instantDelivery } = this.order() ?? {};
     return Boolean(instantDelivery?.time || estimatedDeliveryTime);
   }
 
   /** Whether the time that was agreed earlier has passed. */
-  isOver(): boolean {
-    const date = this.isDelivered() && this.store.dayOf(this.order()?.scheduledDate);
+  isAgreedTimeOver(): boolean {
+    const date = this.canScheduleDelivery() && this.store.toLocalDate(this.order()?.scheduledDate);
     if (!date) return false;
     return isDeliveryTimeOver(toLocalTime(date), this.earlierTime(), toLocalTime(this.store.now()));
   }
@@ -161,18 +163,18 @@ export class DeliveryTimeChoice {
    * Returns the delivery time as the order stores it, with the date as text. If no new one is chosen, keeps the earlier one until
    * it is over.
    */
-  chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
+  orderFields(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
-    const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
+    const chosen = this.isOffered() && !this.isAgreedTimeValid() ? this.selectedDate() : undefined;
     if (chosen)
       return { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' };
-    return this.isOver()
+    return this.isAgreedTimeOver()
       ? { scheduledDate: '', scheduledTime: '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
   }
 
   /** Returns the delivery time to show: the chosen one or, without a chosen day, what the order promises. */
-  shown(): AgreedDeliveryTime {
-    return { ...this.order(), ...this.chosen() };
+  getDisplayedTime(): AgreedDeliveryTime {
+    return { ...this.order(), ...this.orderFields() };
   }
 }

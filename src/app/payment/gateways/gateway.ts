@@ -56,7 +56,7 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** Whether the gateway only takes money for orders, not for bookings, subscriptions and wallets. */
   readonly isForOrdersOnly?: boolean;
   /** Whether a payment that seems to have failed may still have taken money. */
-  readonly mayHaveTaken?: boolean;
+  readonly mayChargeDespiteFailure?: boolean;
   /** The settings that the administrator can edit, besides switching the gateway on, with the keys of their labels. */
   readonly fields: {
     name: string;

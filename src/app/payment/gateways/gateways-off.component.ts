@@ -6,12 +6,12 @@ import { Gateways } from './gateways';
 @Component({
   selector: 'app-gateways-off',
   template: `
-    @if (areOffToday()) {
+    @if (isOnlinePaymentBlocked()) {
       <div class="note" role="status">{{ 'SHARED.online_again_tomorrow' | translate }}</div>
     }
   `,
   imports: [TranslatePipe],
 })
 export class GatewaysOffComponent {
-  protected readonly areOffToday = inject(Gateways).areOffToday;
+  protected readonly isOnlinePaymentBlocked = inject(Gateways).isOnlinePaymentBlocked;
 }

@@ -54,15 +54,15 @@ it.each([
           useValue: { environment: { currencyCode, envPaytmActive: true } },
         },
         { provide: Session, useValue: { uid: () => 'meera' } },
-        { provide: Store, useValue: { zone: () => undefined } },
+        { provide: Store, useValue: { timeZone: () => undefined } },
         { provide: AdminSettingsService, useValue: { getPaymentGateway: async () => settings } },
       ],
     });
     const gateways = TestBed.inject(Gateways);
     const ways = await (what === 'orders'
       ? gateways.findMethodsForOrders()
-      : gateways.forAnything());
-    expect(gateways.areOffToday()).toBe(open === 10);
+      : gateways.findMethodsForAnyPurpose());
+    expect(gateways.isOnlinePaymentBlocked()).toBe(open === 10);
     expect(ways.filter(({ gateway }) => gateway).map(({ choice }) => choice)).toEqual(offered);
   },
 );

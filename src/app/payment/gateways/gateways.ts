@@ -34,7 +34,7 @@ export const cashPaymentMethod: PaymentMethodWithoutGateway = {
 };
 
 /** All payment methods, sorted as customers see them. To add a gateway, add a file beside this one and a line here. */
-const all: (PaymentMethodWithoutGateway | Type<Gateway>)[] = [
+const methodsAndGatewayTypes: (PaymentMethodWithoutGateway | Type<Gateway>)[] = [
   cashPaymentMethod,
   PaytmCheckout,
   { choice: 'upiManual', label: 'upi_manual', picture: 'upi.png' },
@@ -58,29 +58,32 @@ export class Gateways {
    * Whether the customer has left so many online payments uncompleted today that no gateway is offered until tomorrow. Updated
    * whenever a screen loads the payment methods.
    */
-  readonly areOffToday = signal(false);
+  readonly isOnlinePaymentBlocked = signal(false);
 
-  private readonly entries = all.map((entry) =>
+  private readonly methodsAndGateways = methodsAndGatewayTypes.map((entry) =>
     typeof entry === 'function' ? this.injector.get(entry) : entry,
   );
-  readonly all = this.entries.filter((entry): entry is Gateway => 'rows' in entry);
+  readonly all = this.methodsAndGateways.filter((entry): entry is Gateway => 'rows' in entry);
 
   /** Finds a gateway by its name in a stored record. Returns undefined for payment methods without a gateway. */
-  named(name?: string | null): Gateway | undefined {
+  findByName(name?: string | null): Gateway | undefined {
     return this.all.find((gateway) => gateway.name === name);
   }
 
-  /** Returns the payment methods for orders. Those without a gateway aren't allowed for every order: see `waysToPay`. */
+  /**
+   * Returns the payment methods for orders. Those without a gateway aren't allowed for every order: see
+   * `findManualPaymentMethods`.
+   */
   async findMethodsForOrders(): Promise<PaymentMethod[]> {
     const [ways] = await Promise.all([
       Promise.all(
-        this.entries.map(async (entry) =>
+        this.methodsAndGateways.map(async (entry) =>
           'rows' in entry ? this.findMethodsOfGateway(entry) : [entry],
         ),
       ),
       this.countStarted(),
     ]);
-    return ways.flat().filter(({ gateway }) => !gateway || !this.areOffToday());
+    return ways.flat().filter(({ gateway }) => !gateway || !this.isOnlinePaymentBlocked());
   }
 
   private async countStarted(): Promise<void> {
@@ -91,11 +94,11 @@ export class Gateways {
     );
     const { docs } = await getDocsFromServer(started);
     const times = docs.map((payment) => toDate(payment.get('createdAt'))!);
-    this.areOffToday.set(!canPayOnline(times, new Date(), this.store.zone()));
+    this.isOnlinePaymentBlocked.set(!canPayOnline(times, new Date(), this.store.timeZone()));
   }
 
   /** Returns the payment methods for everything else, such as bookings and wallets. */
-  async forAnything(): Promise<PaymentMethod[]> {
+  async findMethodsForAnyPurpose(): Promise<PaymentMethod[]> {
     return (await this.findMethodsForOrders()).filter(({ gateway }) => !gateway?.isForOrdersOnly);
   }
 

@@ -31,7 +31,7 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
   readonly title = 'PayPal';
   readonly rows: Gateway['rows'] = [{ choice: 'paypal', label: 'paypal', picture: 'paypal.png' }];
   readonly isForOrdersOnly = true;
-  readonly mayHaveTaken = true;
+  readonly mayChargeDespiteFailure = true;
   readonly fields: Gateway['fields'] = [
     { name: 'client_id', label: 'client_id' },
     { name: 'keySecret', label: 'secret_key', isSecret: true },

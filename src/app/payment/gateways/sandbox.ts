@@ -4,7 +4,7 @@ import type { StripeCardField, StripeClient } from './stripe';
 
 // Replacements for the scripts of Stripe and PayPal that use the payment sandbox. They only have what the app needs.
 
-async function call<Answer>(path: string, body: object = {}): Promise<Answer> {
+async function callSandbox<Answer>(path: string, body: object = {}): Promise<Answer> {
   const response = await fetch(sandboxUrl(path), {
     method: 'POST',
     body: JSON.stringify(body),
@@ -12,7 +12,7 @@ async function call<Answer>(path: string, body: object = {}): Promise<Answer> {
   return response.json();
 }
 
-function place(selector: string, element: HTMLElement): void {
+function insertElement(selector: string, element: HTMLElement): void {
   document.querySelector(selector)?.replaceChildren(element);
 }
 
@@ -28,7 +28,7 @@ class CardField implements StripeCardField {
   }
 
   mount(selector: string): void {
-    place(selector, this.input);
+    insertElement(selector, this.input);
   }
 
   on(_event: 'change', onChange: (change: { error?: { message: string } }) => void): void {
@@ -47,7 +47,7 @@ export class SandboxStripe implements StripeClient {
   }: {
     card: StripeCardField;
   }): ReturnType<StripeClient['createPaymentMethod']> {
-    return call('stripe/payment_methods', { number: (card as CardField).input.value });
+    return callSandbox('stripe/payment_methods', { number: (card as CardField).input.value });
   }
 
   /** The sandbox's bank never asks the customer to confirm a payment. */
@@ -64,7 +64,7 @@ export class SandboxPaypal implements PaypalClient {
         button.expand = 'block';
         button.textContent = 'PayPal';
         button.addEventListener('click', () => void this.pay(steps));
-        place(selector, button);
+        insertElement(selector, button);
       },
     };
   }

@@ -43,13 +43,13 @@ export class OfferedPaymentMethodsComponent {
     );
   });
 
-  protected readonly ways = computed(() => this.amounts().offered());
+  protected readonly methods = computed(() => this.amounts().offeredMethods());
 
   protected readonly fees = computed<Record<string, number>>(() => {
     const amounts = this.amounts();
-    if (amounts.isInParts()) return {};
+    if (amounts.isSplit()) return {};
     return Object.fromEntries(
-      this.ways().map((way) => [way.choice, amounts.chosen(way).fee.charge]),
+      this.methods().map((way) => [way.choice, amounts.getBreakdown(way).fee.charge]),
     );
   });
 

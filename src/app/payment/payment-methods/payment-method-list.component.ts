@@ -12,7 +12,7 @@ import { paymentMethodName } from '../payment-confirmation.service';
   selector: 'app-payment-method-list',
   template: `
     <ion-list inset>
-      @for (way of ways(); track way.choice; let last = $last) {
+      @for (way of methods(); track way.choice; let last = $last) {
         <ion-item button detail [lines]="last ? 'none' : undefined" (click)="choose.emit(way)">
           <img
             slot="start"
@@ -24,7 +24,7 @@ import { paymentMethodName } from '../payment-confirmation.service';
             <div class="row">
               <div class="grow">
                 <h3>{{ paymentMethodName(way, labels, customMethodName()) }}</h3>
-                @if (way.gateway && twins().has(way.label)) {
+                @if (way.gateway && duplicateLabels().has(way.label)) {
                   <p>{{ way.gateway.title }}</p>
                 }
               </div>
@@ -61,7 +61,7 @@ import { paymentMethodName } from '../payment-confirmation.service';
 export class PaymentMethodListComponent<Way extends PaymentMethod> {
   protected readonly labels = inject(LabelService);
 
-  readonly ways = input.required<Way[]>();
+  readonly methods = input.required<Way[]>();
   /** The store's name for its own payment method. */
   readonly customMethodName = input<string>();
   /** The fee of each choice. */
@@ -71,8 +71,8 @@ export class PaymentMethodListComponent<Way extends PaymentMethod> {
   protected readonly paymentMethodName = paymentMethodName;
 
   /** Labels that several gateways share. Their rows also show the gateway's name. */
-  protected readonly twins = computed(() => {
-    const labels = this.ways().map(({ label }) => label);
+  protected readonly duplicateLabels = computed(() => {
+    const labels = this.methods().map(({ label }) => label);
     return new Set(labels.filter((label, at) => label && labels.indexOf(label) !== at));
   });
 }

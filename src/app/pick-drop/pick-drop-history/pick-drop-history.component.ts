@@ -17,7 +17,7 @@ import { TranslateWordPipe } from '../../core/language/pipes/translate-word.pipe
     @if (list.value(); as orders) {
       @for (order of orders; track order.id) {
         <app-parcel-card [order]="order">
-          <ion-badge class="state" [class]="looks[order.status]">
+          <ion-badge class="state" [class]="statusClasses[order.status]">
             {{ order.status | translateWord | uppercase }}
           </ion-badge>
           <p>
@@ -51,7 +51,7 @@ import { TranslateWordPipe } from '../../core/language/pipes/translate-word.pipe
 })
 export class PickDropHistoryComponent {
   protected readonly list = inject(PickDropService).userOrders;
-  protected readonly looks: Record<PickDropStatus, string> = {
+  protected readonly statusClasses: Record<PickDropStatus, string> = {
     pending: 'warn',
     picked: 'info',
     delivered: 'good',

@@ -18,7 +18,7 @@ export interface ProductClick {
   template: `
     @if (cards.showProductPrices() !== undefined && products().length > 0) {
       <div class="shelf">
-        @for (product of cards.drawn.rows(); track product.id) {
+        @for (product of cards.renderedRows.rows(); track product.id) {
           <app-small-product-card
             [product]="product"
             [line]="cards.lines().get(product.id)"
@@ -26,7 +26,7 @@ export interface ProductClick {
             (clicked)="onClickProduct(product)"
           />
         }
-        <app-list-end [rows]="cards.drawn" />
+        <app-list-end [rows]="cards.renderedRows" />
       </div>
     }
   `,

@@ -16,14 +16,14 @@ import { injectProductCards } from '../product-cards';
       @let lines = cards.lines();
       @let showPrices = cards.showProductPrices()!;
       <app-product-card
-        *appRows="let product of cards.drawn; in: 'goods'"
+        *appRows="let product of cards.renderedRows; in: 'goods'"
         listType="grid"
         [product]="product"
         [line]="lines.get(product.id)"
         [showProductPrices]="showPrices"
       />
       <app-list-end
-        [rows]="cards.drawn"
+        [rows]="cards.renderedRows"
         [more]="more()"
         [text]="'SHOP.loading_more_products' | translate"
       />

@@ -19,8 +19,8 @@ import {
 export type LinkTarget = Omit<BannerLink, 'type'>;
 
 /** The kinds of links whose target is chosen in a dialog. */
-const picked: LinkKind[] = ['product', 'category', 'brand', 'service'];
-const withoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
+const kindsWithDialog: LinkKind[] = ['product', 'category', 'brand', 'service'];
+const kindsWithoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
 
 /** A section of a form that sets what a tap on a picture opens. Cancelling the choice of a target removes the link. */
 @Component({
@@ -32,15 +32,15 @@ const withoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
         @for (kind of linkTypes(); track kind) {
           <button
             class="pick"
-            [class.on]="kind === chosen()"
-            [attr.aria-pressed]="kind === chosen()"
+            [class.on]="kind === chosenKind()"
+            [attr.aria-pressed]="kind === chosenKind()"
             (click)="selectLinkType(kind)"
           >
             {{ section() + '.' + kind | translate }}
           </button>
         }
       </div>
-      @if (target(); as name) {
+      @if (targetName(); as name) {
         <ion-item lines="none">
           <ion-label class="ion-text-wrap">{{ name }}</ion-label>
         </ion-item>
@@ -67,20 +67,20 @@ export class LinkEditorComponent {
     if (membership && this.section() === 'BANNER_SETTINGS') kinds.push('membership');
     return kinds;
   });
-  protected readonly chosen = computed(() => linkKind(this.link()));
-  protected readonly target = computed(() =>
-    withoutTarget.includes(this.chosen()) ? '' : this.link().name,
+  protected readonly chosenKind = computed(() => linkKind(this.link()));
+  protected readonly targetName = computed(() =>
+    kindsWithoutTarget.includes(this.chosenKind()) ? '' : this.link().name,
   );
 
   protected async selectLinkType(kind: LinkKind): Promise<void> {
     const { id, name } = this.link();
     const type = linkKindText(kind);
-    if (picked.includes(kind)) this.follow(type, await this.presentModal(kind));
-    else if (kind === 'search') this.follow(type, await this.searchTextAlert());
+    if (kindsWithDialog.includes(kind)) this.setLink(type, await this.presentModal(kind));
+    else if (kind === 'search') this.setLink(type, await this.searchTextAlert());
     else this.link.set({ type, id, name });
   }
 
-  private follow(type: string, target?: LinkTarget): void {
+  private setLink(type: string, target?: LinkTarget): void {
     this.link.set(target ? { type, ...target } : noLink);
   }
 

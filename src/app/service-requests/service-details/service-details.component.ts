@@ -10,7 +10,7 @@ import { addIcons } from 'ionicons';
 import { checkmarkDoneOutline } from 'ionicons/icons';
 import { hidePlaceholderName } from '../../account/user';
 import { Busy } from '../../core/dialogs/busy';
-import { validPictures } from '../../core/forms/image-upload';
+import { filterSafePictures } from '../../core/forms/image-upload';
 import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import { ImgZoom } from '../../core/ui/image-modal/img-zoom.directive';
 import { LabelService } from '../../core/language/label.service';
@@ -60,7 +60,7 @@ export class ServiceDetailsComponent {
   );
 
   protected readonly hidePlaceholderName = hidePlaceholderName;
-  protected readonly validPictures = validPictures;
+  protected readonly filterSafePictures = filterSafePictures;
 
   constructor() {
     addIcons({ checkmarkDoneOutline });

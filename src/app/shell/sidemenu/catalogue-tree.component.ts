@@ -26,7 +26,7 @@ export class CatalogueTreeComponent {
    * A counter that increases whenever the shown data has to be loaded again, for example because another region has other
    * categories.
    */
-  private readonly renewed = inject(WidgetRecordsService).renewed;
+  private readonly renewed = inject(WidgetRecordsService).reloadCount;
   private readFor?: number;
 
   readonly brands = input.required<Brand[]>();

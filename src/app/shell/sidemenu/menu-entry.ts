@@ -40,13 +40,13 @@ export interface MenuEntry {
   route?: string;
   /** Runs when the user taps the entry, instead of opening a screen. */
   action?: MenuAction;
-  below?: MenuEntry[];
+  children?: MenuEntry[];
   /** Shows the number of unread messages. */
   isChat?: boolean;
   /** Shows the categories and brands in place of an entry. */
   isCatalogue?: boolean;
   /** Whether to show the entry; true by default. */
-  when?: boolean;
+  isVisible?: boolean;
 }
 
 /** Entries that are shown together. */

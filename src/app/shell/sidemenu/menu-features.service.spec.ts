@@ -60,7 +60,7 @@ it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, b
   });
   TestBed.inject(Session).begin(uid, role);
   const features = TestBed.inject(MenuFeaturesService);
-  expect(await features.isNeeded(name)).toBe(is);
+  expect(await features.isShown(name)).toBe(is);
 
   // While the store offers the feature, no records are queried.
   store.asked = [];
@@ -75,6 +75,6 @@ it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, b
     'features/services': on,
     'settings/subscription': on,
   };
-  expect(await features.isNeeded(name)).toBe(true);
+  expect(await features.isShown(name)).toBe(true);
   expect(store.asked).toEqual([]);
 });

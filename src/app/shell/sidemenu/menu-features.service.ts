@@ -7,7 +7,7 @@ import { Database } from '../../core/network/cloud';
 import { Session, type UserRole } from '../../core/session';
 
 /** A feature whose records people still need after the store has switched it off. */
-interface LastingFeature {
+interface MenuFeature {
   /** The feature's switch in the built-in settings. */
   builtIn?: 'appointmentFeature' | 'pickDrop' | 'subscriptionFeature';
   /** The path of the settings document with its switch for customers. */
@@ -45,7 +45,7 @@ const features = {
     records: 'subscriptions',
     owner: { user: 'userId', admin: null, manager: null },
   },
-} satisfies Record<string, LastingFeature>;
+} satisfies Record<string, MenuFeature>;
 
 /**
  * Finds out which features the side menu shows. It queries the database itself, so that the menu doesn't load the code of those
@@ -64,8 +64,8 @@ export class MenuFeaturesService {
   }
 
   /** Whether the side menu shows a feature: the store offers it, or this user still needs records from the time when it did. */
-  async isNeeded(name: keyof typeof features): Promise<boolean> {
-    const { builtIn, offer, records, open, owner }: LastingFeature = features[name];
+  async isShown(name: keyof typeof features): Promise<boolean> {
+    const { builtIn, offer, records, open, owner }: MenuFeature = features[name];
     const role = this.session.role() ?? 'user';
     const field = owner[role];
     if (field === undefined) return false;

@@ -14,7 +14,7 @@ import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import type { WidgetSlide } from '../../page-records/widget';
 import { BannerLinksService } from '../../page-records/banner-links.service';
 
-const shownFor = 5000;
+const slideDuration = 5000;
 
 type Slide = Pick<WidgetSlide, 'image' | 'link'>;
 
@@ -44,7 +44,9 @@ export class BannerSliderComponent {
     afterNextRender(() => {
       if (this.banners().length < 2) return;
       // A listener in the template would trigger change detection at every scroll event.
-      this.strip().nativeElement.addEventListener('scroll', () => this.moved(), { passive: true });
+      this.strip().nativeElement.addEventListener('scroll', () => this.onScroll(), {
+        passive: true,
+      });
       this.restartTimer();
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.next));
@@ -52,7 +54,7 @@ export class BannerSliderComponent {
 
   private restartTimer(): void {
     clearTimeout(this.next);
-    this.next = setTimeout(() => this.moveOn(), shownFor);
+    this.next = setTimeout(() => this.moveOn(), slideDuration);
   }
 
   private moveOn(): void {
@@ -65,7 +67,7 @@ export class BannerSliderComponent {
     return this.strip().nativeElement.firstElementChild!.clientWidth;
   }
 
-  private moved(): void {
+  private onScroll(): void {
     const strip = this.strip().nativeElement;
     const position = Math.abs(strip.scrollLeft) / this.slideWidth();
     const count = this.banners().length;

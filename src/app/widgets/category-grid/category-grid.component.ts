@@ -36,7 +36,7 @@ export class CategoryGridComponent {
   readonly subcatParentId = input<string>();
   readonly subcatParentName = input<string>();
 
-  protected readonly drawn = new RenderedRows(this.list, 24);
+  protected readonly renderedRows = new RenderedRows(this.list, 24);
   /** The length of the longest word, in characters. Every tile has to be wide enough for it. */
   protected readonly longestWord = computed(() => {
     const words = this.list().flatMap(({ name = '' }) => name.split(/\s+/));

@@ -33,14 +33,14 @@ it("doesn't send a form until its numbers can be read", async () => {
     { provide: Session, useValue: { uid: () => 'meera', confirmedRole: signal('user') } },
     { provide: SharedService, useValue: {} },
     { provide: Uploads, useValue: {} },
-    { provide: WidgetRecordsService, useValue: { renewed: signal(0) } },
+    { provide: WidgetRecordsService, useValue: { reloadCount: signal(0) } },
     { provide: WidgetsService, useValue: widgets },
   ];
   const form = TestBed.configureTestingModule({ providers }).createComponent(WidgetFormComponent);
   form.componentRef.setInput('widgetID', 'curtains');
   await form.whenStable();
   const send = async (width: string) => {
-    form.componentInstance['answer']('Width', width);
+    form.componentInstance['setAnswer']('Width', width);
     await form.whenStable();
     await form.componentInstance['send']();
   };

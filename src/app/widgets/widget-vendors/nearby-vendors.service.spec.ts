@@ -19,7 +19,10 @@ it('estimates the distances to vendors if Google fails', async () => {
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: ProductDisplayService, useValue: { checkRegionIdForApi: async () => ({}) } },
       { provide: VendorService, useValue: vendors },
-      { provide: WidgetRecordsService, useValue: { repeat: (read: () => unknown) => read() } },
+      {
+        provide: WidgetRecordsService,
+        useValue: { retryUntilOnline: (read: () => unknown) => read() },
+      },
     ],
   });
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('The maps refuse.'));

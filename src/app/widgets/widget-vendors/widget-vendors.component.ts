@@ -33,7 +33,7 @@ export class WidgetVendorsComponent {
   constructor() {
     effect((onCleanup) => {
       // Load the vendors again if the customer's region changes.
-      this.records.renewed();
+      this.records.reloadCount();
       const { place } = this.vendorService.userPlace();
       const { vendorBasedOnKm } = this.vendorService.vendorSettings();
       if (vendorBasedOnKm && !place) return this.vendors.set([]);

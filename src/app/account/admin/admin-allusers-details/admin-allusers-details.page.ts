@@ -105,19 +105,19 @@ export default class AdminAllusersDetailsPage {
   /** Whether the store has separate prices for retailers, so that users can be made retailers. */
   protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;
 
-  private readonly opened = inject(Router).currentNavigation()?.extras.state;
+  private readonly navigationState = inject(Router).currentNavigation()?.extras.state;
   protected readonly uid = routeParam('uid');
-  private readonly stored = computed(() => {
+  private readonly storedUser = computed(() => {
     const customer = this.wallet.customer();
     return customer?.id === this.uid ? customer : undefined;
   });
   /** The user's stored record. Until it has been read, the data that the previous screen passed on. */
   protected readonly user = computed<Partial<User>>(
-    () => this.stored() ?? this.opened?.['udata'] ?? {},
+    () => this.storedUser() ?? this.navigationState?.['udata'] ?? {},
   );
   protected readonly name = computed(() => {
     const { name, phoneNo } = this.user();
-    const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
+    const deleted = this.storedUser() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
     return hidePlaceholderName(name) || phoneNo || deleted || '';
   });
 
@@ -127,29 +127,29 @@ export default class AdminAllusersDetailsPage {
   );
 
   protected readonly sections = sections;
-  protected readonly section = signal(sections[this.opened?.['activeTabIndex'] ?? 0]);
+  protected readonly section = signal(sections[this.navigationState?.['activeTabIndex'] ?? 0]);
 
   protected readonly orders = this.records.getOrders(() => this.uid);
-  protected readonly drawnOrders = new RenderedRows(() => this.orders.value() ?? [], 8);
+  protected readonly renderedOrders = new RenderedRows(() => this.orders.value() ?? [], 8);
   protected readonly agents = new LiveValue<DeliveryAgent[]>((onChange) =>
     this.orderStatus.getAllDeliveryAgents(onChange),
   );
   protected readonly addresses = new AsyncValue(() => this.addressBook.getUserAddresses(this.uid));
   protected readonly transactions = new AsyncValue(() => this.wallet.getWalletTrans(this.uid));
   protected readonly balances = computed(() => {
-    const user = this.stored();
+    const user = this.storedUser();
     return user && walletBalancesOf(user);
   });
 
   /** Managers can open this page from a chat, also without the right to move money and assign roles. */
-  protected readonly managesUsers = computed(() =>
+  protected readonly canManageUsers = computed(() =>
     hasPageAccess(this.me.person(), 'admin-allusers'),
   );
   /** Only administrators may change their own balance. */
-  protected readonly movesMoney = computed(
-    () => this.managesUsers() && !isHandlingOwnPurchase(this.me.person(), this.uid),
+  protected readonly canAdjustWallet = computed(
+    () => this.canManageUsers() && !isHandlingOwnPurchase(this.me.person(), this.uid),
   );
-  protected readonly givesAgents = computed(() =>
+  protected readonly canAssignAgents = computed(() =>
     hasPageAccess(this.me.person(), 'admin-allusers', 'admin-home'),
   );
 

@@ -15,7 +15,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import type { BalanceType } from '../../../wallet/wallet';
 import { WalletService } from '../../../wallet/wallet.service';
 
-const amountIn = (typed: string): number => toWholeNumber(parseTypedNumber(typed));
+const parseTypedAmount = (typed: string): number => toWholeNumber(parseTypedNumber(typed));
 
 /** Buttons that add money to a user's wallet or charge it. */
 @Component({
@@ -44,7 +44,7 @@ export class WalletAdjustmentComponent {
   /** Undefined until the balances have been read. */
   readonly balances = input.required<WalletBalances | undefined>();
   /** Emits after each attempt, because the balance may have changed even if the response got lost. */
-  readonly moved = output();
+  readonly balanceChange = output();
 
   constructor() {
     addIcons({ removeCircle });
@@ -73,12 +73,12 @@ export class WalletAdjustmentComponent {
       'add_money',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.add'),
       [this.amountInput()],
-      ({ amount }) => (amountIn(amount) > 0 ? undefined : 'enter_valid_amount'),
+      ({ amount }) => (parseTypedAmount(amount) > 0 ? undefined : 'enter_valid_amount'),
     );
     if (!typed) return;
-    const amount = amountIn(typed.amount);
+    const amount = parseTypedAmount(typed.amount);
     const add = () => this.wallet.addMoneyToSingleUserWallet(amount, this.uid(), type);
-    await this.move(add, this.labels.text('ADMIN_ALLUSERS_DETAILS.adding_money'));
+    await this.runWalletChange(add, this.labels.text('ADMIN_ALLUSERS_DETAILS.adding_money'));
   }
 
   protected async chargeUserAlert(): Promise<void> {
@@ -102,20 +102,20 @@ export class WalletAdjustmentComponent {
         },
       ],
       ({ amount, msg }) => {
-        if (!(amountIn(amount) > 0)) return 'please_enter_valid_amount';
+        if (!(parseTypedAmount(amount) > 0)) return 'please_enter_valid_amount';
         if (!msg.trim()) return 'please_enter_message';
-        return most() < amountIn(amount) ? 'not_enough_balance' : undefined;
+        return most() < parseTypedAmount(amount) ? 'not_enough_balance' : undefined;
       },
     );
     if (!typed) return;
     const charge = { ...typed, amount: parseTypedNumber(typed.amount) };
-    await this.move(() => this.wallet.chargeUser(charge, this.uid(), type));
+    await this.runWalletChange(() => this.wallet.chargeUser(charge, this.uid(), type));
   }
 
-  private async move(ask: () => Promise<string>, waiting?: string): Promise<void> {
-    const message = await this.busy.answer(ask, waiting);
+  private async runWalletChange(ask: () => Promise<string>, waiting?: string): Promise<void> {
+    const message = await this.busy.getResult(ask, waiting);
     if (message) await this.shared.presentAlert(message);
-    this.moved.emit();
+    this.balanceChange.emit();
   }
 
   /** Returns what was typed or chosen; undefined if the staff cancel. `faultOf` returns what is wrong with it, if anything. */

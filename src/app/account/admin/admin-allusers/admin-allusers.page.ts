@@ -77,7 +77,7 @@ export default class AdminAllusersPage {
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   /** Undefined until the list has been read. */
   protected readonly people = computed(() => this.shown().value());
-  protected readonly drawn = new RenderedRows(() => this.people() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.people() ?? [], 15);
   protected readonly hasFailed = computed(() => this.shown().hasFailed());
 
   private readonly rows = viewChild(IonList);

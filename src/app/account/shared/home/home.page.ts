@@ -21,7 +21,7 @@ import {
   logoFacebook,
   logoGoogle,
 } from 'ionicons/icons';
-import { latinDigits } from '../../../../../common/digits.ts';
+import { toLatinDigits } from '../../../../../common/digits.ts';
 import { parsePhoneNumber } from '../../../../../common/phone-number.ts';
 import { ConfigService } from '../../../core/config.service';
 import { focusButton } from '../../../core/framework-internals';
@@ -40,13 +40,13 @@ import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
 import { Store } from '../../../settings/store.service';
 
-type Step = 'pincode' | 'phone' | 'code' | 'identity';
+type SignInStep = 'pincode' | 'phone' | 'code' | 'identity';
 
 /** What the page is doing. The button shows it as its caption. */
-type Work = 'checking' | 'saving' | 'sending_otp' | 'signing_in' | 'verifying';
+type PendingAction = 'checking' | 'saving' | 'sending_otp' | 'signing_in' | 'verifying';
 
 /** The navigation state with which `SharedService.openLoginModalForIdentity` opens only the last step, personal details. */
-interface Opening {
+interface LoginNavigationState {
   userId: string;
   userName: string;
   userEmail: string;
@@ -54,9 +54,9 @@ interface Opening {
   birthday: string;
 }
 
-const providers = ['facebook', 'google', 'apple'];
+const socialProviders = ['facebook', 'google', 'apple'];
 
-const resendAfter = 30;
+const resendDelaySeconds = 30;
 
 /** Signs users in or up, step by step: pincode, phone number, one-time code, personal details. */
 @Component({
@@ -90,22 +90,24 @@ export default class HomePage {
   private readonly users = inject(UserService);
   private readonly nav = inject(NavController);
   private readonly store = inject(Store);
-  private readonly opening = inject(Router).currentNavigation()?.extras.state as
-    | Opening
+  private readonly navigationState = inject(Router).currentNavigation()?.extras.state as
+    | LoginNavigationState
     | undefined;
 
-  protected readonly step = signal<Step | undefined>(this.opening?.userId ? 'identity' : undefined);
+  protected readonly step = signal<SignInStep | undefined>(
+    this.navigationState?.userId ? 'identity' : undefined,
+  );
 
   protected readonly pincode = signal('');
   protected readonly notDeliverable = signal(false);
 
   protected readonly countries = signal({ served: ['in'], first: 'in' });
   protected readonly defaultCountryCode = signal('+91');
-  protected readonly phoneNo = signal(this.opening?.phoneNo ?? '');
+  protected readonly phoneNo = signal(this.navigationState?.phoneNo ?? '');
   protected readonly phoneNotValid = signal(false);
   /** Whether the user can sign up, and choose between a one-time code and a provider. */
   protected readonly newUser = signal(false);
-  protected readonly mayChoose = computed(() => this.step() === 'phone' && this.newUser());
+  protected readonly canChooseProvider = computed(() => this.step() === 'phone' && this.newUser());
   protected readonly iosDevice = isPlatform('ios');
   protected readonly isTooManyOtp = signal(false);
 
@@ -114,9 +116,9 @@ export default class HomePage {
   protected readonly showTimer = computed(() => this.timer() > 0);
   protected readonly showResendBtn = signal(false);
 
-  protected readonly userName = signal(hidePlaceholderName(this.opening?.userName));
-  protected readonly userEmail = signal(this.opening?.userEmail ?? '');
-  protected readonly birthday = signal(this.opening?.birthday ?? '');
+  protected readonly userName = signal(hidePlaceholderName(this.navigationState?.userName));
+  protected readonly userEmail = signal(this.navigationState?.userEmail ?? '');
+  protected readonly birthday = signal(this.navigationState?.birthday ?? '');
   protected readonly userGst = signal('');
   protected readonly customInput = signal('');
   protected readonly maxDate = new Date().toISOString().slice(0, 10);
@@ -124,17 +126,17 @@ export default class HomePage {
   protected readonly loginPopupSettings = computed(() => this.store.settings().loginPopup);
 
   /** While this is set, the button ignores taps, because a second tap would send a second code. */
-  protected readonly work = signal<Work | undefined>(undefined);
+  protected readonly pendingAction = signal<PendingAction | undefined>(undefined);
   protected readonly caption = computed(() => {
-    const next = this.mayChoose() ? 'send_otp' : 'submit';
-    return this.work() ?? (this.step() === 'identity' ? 'save' : next);
+    const next = this.canChooseProvider() ? 'send_otp' : 'submit';
+    return this.pendingAction() ?? (this.step() === 'identity' ? 'save' : next);
   });
 
   private readonly code = viewChild(IonInputOtp);
   private readonly submit = viewChild.required<string, ElementRef<HTMLElement>>('submit', {
     read: ElementRef,
   });
-  private userId = this.opening?.userId ?? '';
+  private userId = this.navigationState?.userId ?? '';
   /** The phone number with its country code, as accounts store it. */
   private fullNumber = '';
   private countResendBtnClicked = 0;
@@ -166,7 +168,7 @@ export default class HomePage {
   // ---- the user's actions
 
   onClickSubmit(): void {
-    if (this.work()) return;
+    if (this.pendingAction()) return;
     switch (this.step()) {
       case 'pincode':
         return void this.checkPincode();
@@ -200,7 +202,7 @@ export default class HomePage {
     await this.attempt('signing_in', async () => {
       const mayBeNew = this.newUser() && this.environment.socialSigin;
       const person = await this.auth.socialLogin(provider, this.fullNumber, mayBeNew);
-      if (person) await this.welcome(person);
+      if (person) await this.continueAfterSignIn(person);
       // Offer to sign up, because the account with this phone number may belong to somebody else.
       else this.newUser.set(true);
     });
@@ -228,7 +230,8 @@ export default class HomePage {
       if (!this.fullNumber) return;
       const { isExist, mode } = await this.auth.checkUserStatus(this.fullNumber);
       // Accounts always sign in the way they signed up.
-      if (isExist && providers.includes(mode ?? '')) await this.socialLogin(mode as SocialProvider);
+      if (isExist && socialProviders.includes(mode ?? ''))
+        await this.socialLogin(mode as SocialProvider);
       else if (!isExist && this.environment.socialSigin) this.newUser.set(true);
       else await this.sendCode();
     });
@@ -237,7 +240,7 @@ export default class HomePage {
   private async checkCode(): Promise<void> {
     await this.attempt(
       'verifying',
-      async () => this.welcome(await this.auth.sendotp(latinDigits(this.otpValue()))),
+      async () => this.continueAfterSignIn(await this.auth.sendotp(toLatinDigits(this.otpValue()))),
       this.labels.text('AUTH_SERVICE.otp_did_not_match'),
     );
   }
@@ -266,16 +269,20 @@ export default class HomePage {
    * Runs `steps` while the button shows `work`. Shows a message if they fail; `otherwise` is the one for refusals without a
    * specific message.
    */
-  private async attempt(work: Work, steps: () => Promise<void>, otherwise?: string): Promise<void> {
-    this.work.set(work);
+  private async attempt(
+    work: PendingAction,
+    steps: () => Promise<void>,
+    otherwise?: string,
+  ): Promise<void> {
+    this.pendingAction.set(work);
     try {
       await steps();
     } catch (error) {
       this.otpValue.set('');
       if (isCodeExpired(error)) this.offerNewCode();
-      await this.shared.presentToast(this.auth.reason(error, otherwise));
+      await this.shared.presentToast(this.auth.describeError(error, otherwise));
     }
-    this.work.set(undefined);
+    this.pendingAction.set(undefined);
   }
 
   // ---- the next step
@@ -297,7 +304,7 @@ export default class HomePage {
     await this.attempt('sending_otp', async () => {
       this.isTooManyOtp.set(false);
       await this.auth.login(this.fullNumber).catch((error: unknown) => {
-        this.isTooManyOtp.set(isTooMany(error));
+        this.isTooManyOtp.set(isTooManyRequests(error));
         throw error;
       });
       this.step.set('code');
@@ -305,7 +312,7 @@ export default class HomePage {
     });
   }
 
-  private async welcome({ uid, newcomer }: SignInResult): Promise<void> {
+  private async continueAfterSignIn({ uid, newcomer }: SignInResult): Promise<void> {
     this.userId = uid;
     void this.multiCountries.setDefaultCountry();
     if (!newcomer) return this.initializeSubs();
@@ -325,7 +332,7 @@ export default class HomePage {
   private resendCodeTimer(): void {
     clearInterval(this.countdown);
     this.showResendBtn.set(false);
-    this.timer.set(resendAfter);
+    this.timer.set(resendDelaySeconds);
     this.countdown = setInterval(() => {
       this.timer.update((seconds) => seconds - 1);
       if (this.timer() > 0) return;
@@ -339,8 +346,8 @@ export default class HomePage {
     // Check the region again, because this customer may need another one.
     this.shared.regionEvSubscribed = false;
     const user = await this.users.getUserDetails(this.userId).catch(() => undefined);
-    if (user) await this.auth.keep(this.userId, user);
-    if (!this.session.owesTerms()) return this.shared.enterShop();
+    if (user) await this.auth.saveUserOnPhone(this.userId, user);
+    if (!this.session.hasToAcceptTerms()) return this.shared.enterStore();
     await this.nav.navigateForward('terms-conditions', { replaceUrl: true });
   }
 
@@ -360,5 +367,5 @@ export default class HomePage {
   }
 }
 
-const isTooMany = (error: unknown) =>
+const isTooManyRequests = (error: unknown) =>
   (error as { code?: string }).code === 'auth/too-many-requests';

@@ -11,7 +11,7 @@ import {
 } from '@angular/core';
 import intlTelInput from 'intl-tel-input';
 import { isDeepEqual } from '../../../core/data/merge';
-import { nationalNumber, phoneFieldCountries } from './phone-number';
+import { phoneFieldCountries, toNationalNumber } from './phone-number';
 
 /** A field for a phone number. Its country code can be changed if the store serves several countries. */
 @Component({
@@ -26,7 +26,7 @@ import { nationalNumber, phoneFieldCountries } from './phone-number';
     [value]="phoneNo()"
     [placeholder]="label()"
     [attr.aria-label]="label()"
-    (input)="phoneNo.set(number())"
+    (input)="phoneNo.set(readNumber())"
   />`,
   styleUrl: './phone-field.component.scss',
   // The library adds elements that scoped styles wouldn't reach.
@@ -83,7 +83,7 @@ export class PhoneFieldComponent {
     });
   }
 
-  protected number(): string {
-    return nationalNumber(this.field().nativeElement.value, this.countryCode());
+  protected readNumber(): string {
+    return toNationalNumber(this.field().nativeElement.value, this.countryCode());
   }
 }

@@ -1,4 +1,4 @@
-import { nationalNumber, phoneFieldCountries } from './phone-number';
+import { phoneFieldCountries, toNationalNumber } from './phone-number';
 
 it.each([
   ['98450 12345', '9845012345'],
@@ -9,7 +9,7 @@ it.each([
   ['९८४५०१२३४५', '9845012345'],
   ['abc', ''],
 ])('reads the phone number "%s" as "%s"', (typed, number) => {
-  expect(nationalNumber(typed, '+91')).toBe(number);
+  expect(toNationalNumber(typed, '+91')).toBe(number);
 });
 
 const all = [

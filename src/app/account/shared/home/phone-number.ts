@@ -1,8 +1,8 @@
-import { latinDigits } from '../../../../../common/digits.ts';
+import { toLatinDigits } from '../../../../../common/digits.ts';
 
 /** Returns only the digits of a typed phone number, without its country code. */
-export function nationalNumber(typed: string, countryCode: string): string {
-  const number = latinDigits(typed).replace(/[^\d+]/g, '');
+export function toNationalNumber(typed: string, countryCode: string): string {
+  const number = toLatinDigits(typed).replace(/[^\d+]/g, '');
   return number.replace(countryCode, '').replace(/\D/g, '');
 }
 

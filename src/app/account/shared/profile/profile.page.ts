@@ -138,7 +138,7 @@ export default class ProfilePage {
   }
 
   protected async deleteUserConfirmation(): Promise<void> {
-    const ending = await this.busy.answer(() => this.users.getBookingsToEnd());
+    const ending = await this.busy.getResult(() => this.users.getBookingsToEnd());
     if (!ending) return;
     const bookings = ending.map(describeBooking).join(', ');
     const message = [

@@ -50,6 +50,6 @@ export default class TermsConditionsPage {
 
   protected async onClickAcceptConditions(): Promise<void> {
     const accept = () => this.users.acceptTermsAndConds(this.session.uid());
-    if (await this.busy.while(accept)) await this.shared.enterShop();
+    if (await this.busy.while(accept)) await this.shared.enterStore();
   }
 }

@@ -20,7 +20,7 @@ import { AppointmentService } from '../../appointment.service';
   template: `
     <app-page-header [headerTxt]="'ADMIN_APPOINTMENTS.header_text' | translate" [menuBtn]="true" />
     <ion-content class="ground">
-      <app-appointment-card *appRows="let appointment of drawn" [appointment]="appointment">
+      <app-appointment-card *appRows="let appointment of renderedRows" [appointment]="appointment">
         <h3 aria-level="2" class="grow">{{ hidePlaceholderName(appointment.user.name) }}</h3>
         @if (appointment.status !== 'rejected') {
           <ion-button
@@ -34,7 +34,7 @@ import { AppointmentService } from '../../appointment.service';
           </ion-button>
         }
       </app-appointment-card>
-      @if (drawn.isEmpty()) {
+      @if (renderedRows.isEmpty()) {
         @if (appointments.value()) {
           <div class="blank">
             <img src="assets/img/no-bookings.png" alt="" />
@@ -45,8 +45,8 @@ import { AppointmentService } from '../../appointment.service';
         }
       }
       <app-list-end
-        [rows]="drawn"
-        [more]="appointments.more"
+        [rows]="renderedRows"
+        [more]="appointments.loadMore"
         [disabled]="appointments.isComplete()"
       />
     </ion-content>
@@ -69,7 +69,7 @@ export default class AdminAppointmentsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly appointments = this.service.getAllAppointments();
-  protected readonly drawn = new RenderedRows(() => this.appointments.value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.appointments.value() ?? [], 8);
   protected readonly hidePlaceholderName = hidePlaceholderName;
 
   ionViewWillEnter(): void {
@@ -84,7 +84,7 @@ export default class AdminAppointmentsPage {
     const question = this.labels.text('ADMIN_APPOINTMENTS.reject_sure_alert_msg');
     if (!(await this.shared.presentAlertConfirm(question))) return;
     if (await this.busy.while(() => this.service.rejectAppointment(id))) {
-      void this.appointments.renew(id);
+      void this.appointments.refreshRecord(id);
       await this.shared.presentAlert(this.labels.text('ADMIN_APPOINTMENTS.appointment_rejected'));
     }
   }

@@ -4,7 +4,7 @@ import { BookingDetailsComponent } from '../../booking-details.component';
 /** Shows one booking to the staff. */
 @Component({
   selector: 'app-booking-order-details',
-  template: `<app-booking-details list="booking-orders" [isStaff]="true" [id]="id()" />`,
+  template: `<app-booking-details listRoute="booking-orders" [isStaff]="true" [id]="id()" />`,
   imports: [BookingDetailsComponent],
 })
 export default class BookingOrderDetailsPage {

@@ -8,7 +8,7 @@ import { BookingService } from '../../booking.service';
   template: `
     <app-booking-list
       heading="SIDEMENU.booking_orders"
-      details="booking-order-details"
+      detailsRoute="booking-order-details"
       [showPayment]="true"
       [bookings]="bookings"
     />

@@ -30,7 +30,7 @@ import { AppointmentService } from '../../appointment.service';
           <app-waiting [failure]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
-      <app-list-end [more]="appointments.more" [disabled]="appointments.isComplete()" />
+      <app-list-end [more]="appointments.loadMore" [disabled]="appointments.isComplete()" />
     </ion-content>
   `,
   imports: [

@@ -4,7 +4,7 @@ import { BookingDetailsComponent } from '../../booking-details.component';
 /** Shows customers one of their bookings. */
 @Component({
   selector: 'app-user-booking-details',
-  template: `<app-booking-details list="user-bookings" [id]="id()" />`,
+  template: `<app-booking-details listRoute="user-bookings" [id]="id()" />`,
   imports: [BookingDetailsComponent],
 })
 export default class UserBookingDetailsPage {

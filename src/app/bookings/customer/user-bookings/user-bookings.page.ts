@@ -9,7 +9,7 @@ import { BookingService } from '../../booking.service';
   template: `
     <app-booking-list
       heading="SIDEMENU.my_bookings"
-      details="user-booking-details"
+      detailsRoute="user-booking-details"
       [bookings]="bookings"
     >
       <app-start-shopping />

@@ -34,7 +34,7 @@ export default class ChangeBookingSlotPage implements OnInit {
 
   private readonly steps = inject(BookingStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.follow(this.booking(), 'move', gone),
+    (gone) => this.steps.listenForConflict(this.booking(), 'move', gone),
     () => this.closeModal(),
   );
 
@@ -58,8 +58,8 @@ export default class ChangeBookingSlotPage implements OnInit {
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
     let hasSeat: boolean | undefined;
     const move = () => this.bookings.changeBookingSlot(this.booking(), schedule);
-    const isMoved = await this.conflicts.during(async () => {
-      hasSeat = await this.busy.answer(move);
+    const isMoved = await this.conflicts.pauseDuring(async () => {
+      hasSeat = await this.busy.getResult(move);
       return hasSeat === true;
     });
     if (isMoved) return this.closeModal();

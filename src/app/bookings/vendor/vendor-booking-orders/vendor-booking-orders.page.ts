@@ -8,7 +8,7 @@ import { BookingService } from '../../booking.service';
   template: `
     <app-booking-list
       heading="SIDEMENU.booking_orders"
-      details="vendor-booking-order-details"
+      detailsRoute="vendor-booking-order-details"
       [showPayment]="true"
       [bookings]="bookings"
     />

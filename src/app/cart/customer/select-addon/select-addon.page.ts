@@ -118,14 +118,14 @@ export default class SelectAddonPage {
     }
     const selectedOptions = this.choices();
     const totalPrice = this.getAddonsPrice() * (this.item().quantity ?? 1);
-    this.answer({ selectedOptions, totalPrice });
+    this.closeWithSelection({ selectedOptions, totalPrice });
   }
 
   private choose(position: number, options: AddonOption[]): void {
     this.chosen.update((all) => all.with(position, options));
   }
 
-  private answer(selection: AddonSelection): void {
+  private closeWithSelection(selection: AddonSelection): void {
     void this.modals.dismiss(selection);
   }
 }

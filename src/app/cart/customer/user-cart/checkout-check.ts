@@ -19,12 +19,12 @@ export interface CheckoutProblem {
   lines?: StoredCartLine[];
 }
 
-const issue = (key: LabelKey<'USER_CART'>, amount?: number): CheckoutProblem => ({
+const createProblem = (key: LabelKey<'USER_CART'>, amount?: number): CheckoutProblem => ({
   label: `USER_CART.${key}`,
   amount,
 });
 
-const labels: Record<LineProblem['reason'], Label> = {
+const problemLabels: Record<LineProblem['reason'], Label> = {
   off: 'SHARED.remove_ofs_products',
   noMemberships: 'SHARED.remove_ofs_products',
   noSubscriptions: 'SHARED.remove_ofs_products',
@@ -40,30 +40,30 @@ export function findCheckoutProblem(
   total: number,
   { minOrderAmount, maxOrderAmount }: OrderLimits,
 ): CheckoutProblem | undefined {
-  if (!total) return issue('not_enough_order_amount');
+  if (!total) return createProblem('not_enough_order_amount');
   if (maxOrderAmount && total > maxOrderAmount) {
-    return issue('max_amount_for_order_place_msg', maxOrderAmount);
+    return createProblem('max_amount_for_order_place_msg', maxOrderAmount);
   }
   const plans = lines.filter(({ orderType }) => orderType === 'membership').length;
-  if (plans > 1) return issue('please_proceed_with_only_one_mem_plan');
+  if (plans > 1) return createProblem('please_proceed_with_only_one_mem_plan');
   const isOnlyPlan = plans === 1 && lines.length === 1;
   if (total < minOrderAmount && !isOnlyPlan) {
-    return issue('min_amount_for_order_place_msg', minOrderAmount);
+    return createProblem('min_amount_for_order_place_msg', minOrderAmount);
   }
   return findLinesWithProblem(lines);
 }
 
 /** Returns the first problem of a line, together with all lines that have the same one. */
 export function findLinesWithProblem(lines: StoredCartLine[]): CheckoutProblem | undefined {
-  const wrong = lines.map((line) => ({ line, label: lineIssue(line, lines) }));
+  const wrong = lines.map((line) => ({ line, label: findProblemLabel(line, lines) }));
   const label = wrong.find((one) => one.label)?.label;
   const same = wrong.filter((one) => one.label === label).map(({ line }) => line);
   return label && { label, lines: same };
 }
 
-function lineIssue(line: StoredCartLine, lines: StoredCartLine[]): Label | undefined {
+function findProblemLabel(line: StoredCartLine, lines: StoredCartLine[]): Label | undefined {
   const problem = findLineProblem(line);
-  if (problem) return labels[problem.reason];
+  if (problem) return problemLabels[problem.reason];
   const isTwice = lines.some((other) => other.id !== line.id && isSameProduct(line, other));
   return isTwice ? 'SHARED.remove_ofs_products' : undefined;
 }

@@ -66,7 +66,7 @@ export default class AddBrandPage {
   private readonly edit = new RecordEdit<Brand>(
     this.brandData && { ...this.brandData, ...this.fields() },
     {
-      whole: ['image', 'banner'],
+      atomicFields: ['image', 'banner'],
     },
   );
 

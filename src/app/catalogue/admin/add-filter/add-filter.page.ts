@@ -21,7 +21,7 @@ import type { CatalogPickItem, EditedFilter, FilterDefinition } from '../../filt
 import { FiltersService } from '../../filters.service';
 
 /** What a filter can be linked to. */
-type Kind = 'categories' | 'brands';
+type ProductGroupKind = 'categories' | 'brands';
 
 const newFilter: EditedFilter = { name: '', values: [], active: true, categories: [], brands: [] };
 
@@ -50,7 +50,7 @@ export default class AddFilterPage {
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
 
-  protected readonly links: { to: Kind; caption: string; linked: string }[] = [
+  protected readonly links: { to: ProductGroupKind; caption: string; linked: string }[] = [
     {
       to: 'categories',
       caption: 'ADD_FILTER.link_categories',
@@ -63,30 +63,30 @@ export default class AddFilterPage {
   protected readonly filter = signal<EditedFilter>(this.filterData ?? newFilter);
   private readonly edit = new RecordEdit(this.filterData);
   /** The value that is being typed. */
-  protected readonly value = signal('');
+  protected readonly newValue = signal('');
 
-  private readonly unsaved = confirmBeforeLeaving(() => [this.filter(), this.value()]);
+  private readonly unsaved = confirmBeforeLeaving(() => [this.filter(), this.newValue()]);
 
   protected change(fields: Partial<EditedFilter>): void {
     this.filter.update((filter) => ({ ...filter, ...fields }));
   }
 
   protected addValue(): void {
-    const value = this.value().trim();
+    const value = this.newValue().trim();
     const { values } = this.filter();
     if (value && !values.includes(value)) this.change({ values: [...values, value] });
-    this.value.set('');
+    this.newValue.set('');
   }
 
   protected removeFilter(index: number): void {
     this.change({ values: this.filter().values.toSpliced(index, 1) });
   }
 
-  protected getLinkedLength(kind: Kind): number {
+  protected getLinkedLength(kind: ProductGroupKind): number {
     return this.filter()[kind]?.length ?? 0;
   }
 
-  protected async openPicker(type: Kind): Promise<void> {
+  protected async openPicker(type: ProductGroupKind): Promise<void> {
     const answer = await this.dialogs.open<{ list: CatalogPickItem[] }>(
       import('../select-categories/select-categories.page'),
       { type, linkedList: this.filter()[type] ?? [] },

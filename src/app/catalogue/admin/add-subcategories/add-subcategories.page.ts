@@ -4,7 +4,7 @@ import type { Subcategory } from '../../category';
 import { CategoryEditorComponent } from '../category-editor.component';
 
 /** The navigation state from the category's editor. */
-interface Opening {
+interface NavigationState {
   categoryId?: string;
   /** Undefined for a new subcategory. */
   subcategoryData?: Subcategory;
@@ -14,10 +14,14 @@ interface Opening {
 @Component({
   selector: 'app-add-subcategories',
   template: `
-    <app-category-editor [opened]="opening.subcategoryData" [parentId]="opening.categoryId ?? ''" />
+    <app-category-editor
+      [editedCategory]="navigationState.subcategoryData"
+      [parentId]="navigationState.categoryId ?? ''"
+    />
   `,
   imports: [CategoryEditorComponent],
 })
 export default class AddSubcategoriesPage {
-  protected readonly opening: Opening = inject(Router).currentNavigation()?.extras.state ?? {};
+  protected readonly navigationState: NavigationState =
+    inject(Router).currentNavigation()?.extras.state ?? {};
 }

@@ -61,7 +61,7 @@ export default class AdminProductsOptionsPage {
   }
 
   protected async deleteProductOption(option: ProductWithId): Promise<void> {
-    if (!(await this.deletion.isSure(option))) return;
+    if (!(await this.deletion.confirm(option))) return;
     await this.busy.while(
       () => this.service.deleteProductOption(option.id, this.productId),
       undefined,

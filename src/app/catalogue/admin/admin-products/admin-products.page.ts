@@ -90,7 +90,7 @@ export default class AdminProductsPage {
 
   protected load(): void {
     if (this.search.isActive()) return void this.search.load();
-    void this.pages.first().catch(() => undefined);
+    void this.pages.showFirst().catch(() => undefined);
     if (!this.isVendor) this.count.load();
   }
 
@@ -101,18 +101,18 @@ export default class AdminProductsPage {
   // ---- paging
 
   protected async loadMoreProducts(): Promise<void> {
-    if (await this.turn(() => this.pages.next())) this.noPreviousProducts.set(false);
+    if (await this.turn(() => this.pages.showNext())) this.noPreviousProducts.set(false);
     else this.noMoreProducts.set(true);
   }
 
   protected async loadPreviousProducts(): Promise<void> {
-    if (await this.turn(() => this.pages.previous())) this.noMoreProducts.set(false);
+    if (await this.turn(() => this.pages.showPrevious())) this.noMoreProducts.set(false);
     else this.noPreviousProducts.set(true);
   }
 
   private async turn(page: () => Promise<boolean>): Promise<boolean> {
     const message = this.labels.text('ADMIN_PRODUCTS.loading_more_products');
-    const isThere = await this.busy.answer(page, message);
+    const isThere = await this.busy.getResult(page, message);
     if (isThere) await this.content().scrollToTop();
     // If the page couldn't be read, keep the button, so that the user can try again.
     return isThere ?? true;
@@ -135,14 +135,14 @@ export default class AdminProductsPage {
   }
 
   protected async deleteAlertConfirm({ id, data }: ProductEntry): Promise<void> {
-    if (!(await this.deletion.isSure(data))) return;
+    if (!(await this.deletion.confirm(data))) return;
     const isDeleted = await this.busy.while(
       () => this.products.deleteProduct(id),
       undefined,
       this.labels.text('PRODUCT_SERVICE.product_not_deleted_successfully'),
     );
     if (!isDeleted) return;
-    await this.shared.presentAnswer(
+    await this.shared.presentMessage(
       this.labels.text('PRODUCT_SERVICE.success'),
       this.labels.text('PRODUCT_SERVICE.product_deleted_successfully'),
     );
@@ -178,7 +178,7 @@ export default class AdminProductsPage {
       this.labels.text('ADMIN_PRODUCTS.options_adding_error_msg'),
     );
     if (isMade)
-      await this.shared.presentAnswer(
+      await this.shared.presentMessage(
         this.labels.text('ADMIN_PRODUCTS.success'),
         this.labels.text('ADMIN_PRODUCTS.options_added_msg'),
       );

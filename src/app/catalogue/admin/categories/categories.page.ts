@@ -6,7 +6,7 @@ import { CategoryEditorComponent } from '../category-editor.component';
 /** Creates a category, or changes or deletes an existing one. */
 @Component({
   selector: 'app-categories',
-  template: '<app-category-editor [opened]="categoryData" />',
+  template: '<app-category-editor [editedCategory]="categoryData" />',
   imports: [CategoryEditorComponent],
 })
 export default class CategoriesPage {

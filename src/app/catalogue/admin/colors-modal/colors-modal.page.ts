@@ -82,7 +82,7 @@ export default class ColorsModalPage {
     code: palette[name],
   }));
   protected readonly searchColors = signal('');
-  protected readonly found = computed(() => {
+  protected readonly foundColors = computed(() => {
     const wanted = this.searchColors().trim().toLocaleLowerCase();
     return this.allColors.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
   });

@@ -36,7 +36,7 @@ export default class DashboardPage {
 
   protected readonly list = inject(ProductListsService).getOutOfStockProducts();
   protected readonly products = this.list.value;
-  protected readonly drawn = new RenderedRows(() => this.products() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.products() ?? [], 15);
 
   ionViewWillEnter(): void {
     void this.list.load();

@@ -21,8 +21,8 @@ import { CategoriesService } from '../../categories.service';
 import type { Subcategory } from '../../category';
 import type { Product } from '../../product';
 
-type Kind = 'categories' | 'brands';
-const fewEntries = 10;
+type ProductGroupKind = 'categories' | 'brands';
+const maxCollapsedEntries = 10;
 
 /** Lets the staff tick the categories, subcategories and brands that list the product. */
 @Component({
@@ -57,7 +57,7 @@ export class ProductCategoriesComponent {
 
   readonly product = model.required<Product>();
   /** The vendor who edits the product; undefined for the store's own staff. */
-  readonly vendor = input<Pick<Vendor, Kind>>();
+  readonly vendor = input<Pick<Vendor, ProductGroupKind>>();
 
   protected readonly allCategories = new AsyncValue(() => this.service.getAllCategories());
   protected readonly allBrands = new AsyncValue(() => this.brandsService.getAllBrands());
@@ -65,19 +65,21 @@ export class ProductCategoriesComponent {
   protected readonly searchCategory = signal('');
   /** The subcategories by category id. They are loaded when their category is first opened. */
   protected readonly listOfSubcategories = signal<Record<string, AsyncValue<Subcategory[]>>>({});
-  private readonly opened = signal<string[]>([]);
+  private readonly expandedCategories = signal<string[]>([]);
 
   protected readonly categories = computed(() => {
     const categories = this.allCategories.value();
-    return categories && this.allowed(categories, 'categories');
+    return categories && this.filterForVendor(categories, 'categories');
   });
-  protected readonly found = computed(() => {
+  protected readonly foundCategories = computed(() => {
     const wanted = this.searchCategory().trim().toLocaleLowerCase();
     return (this.categories() ?? []).filter(({ name }) =>
       name.toLocaleLowerCase().includes(wanted),
     );
   });
-  protected readonly brands = computed(() => this.allowed(this.allBrands.value() ?? [], 'brands'));
+  protected readonly brands = computed(() =>
+    this.filterForVendor(this.allBrands.value() ?? [], 'brands'),
+  );
   /** Whether there is certainly nothing to choose; false while loading. */
   readonly isEmpty = computed(
     () => this.categories()?.length === 0 && !!this.allBrands.value() && !this.brands().length,
@@ -88,8 +90,10 @@ export class ProductCategoriesComponent {
 
   /** Long lists are cut short at first, so that the fields below them can be reached without much scrolling. */
   protected readonly areAllShown = signal({ categories: false, brands: false });
-  protected readonly shownCategories = computed(() => this.shown('categories', this.found()));
-  protected readonly shownBrands = computed(() => this.shown('brands', this.brands()));
+  protected readonly shownCategories = computed(() =>
+    this.shortenList('categories', this.foundCategories()),
+  );
+  protected readonly shownBrands = computed(() => this.shortenList('brands', this.brands()));
 
   constructor() {
     addIcons({ chevronDown, chevronUp });
@@ -105,46 +109,55 @@ export class ProductCategoriesComponent {
   /**
    * Returns the entries that a vendor can use: those that the store has assigned to them, or all if it has never assigned any.
    */
-  private allowed<Entry extends { id: string }>(entries: Entry[], kind: Kind): Entry[] {
+  private filterForVendor<Entry extends { id: string }>(
+    entries: Entry[],
+    kind: ProductGroupKind,
+  ): Entry[] {
     const own = this.vendor()?.[kind];
     return own ? entries.filter(({ id }) => own.includes(id)) : entries;
   }
 
   /** Returns the first entries, and all that are ticked. An entry that the user has just unticked stays in the list. */
-  private shown<Entry extends { id: string }>(kind: Kind, entries: Entry[]): Entry[] {
+  private shortenList<Entry extends { id: string }>(
+    kind: ProductGroupKind,
+    entries: Entry[],
+  ): Entry[] {
     if (this.areAllShown()[kind]) return entries;
     return entries.filter(
-      ({ id }, index) => index < fewEntries || untracked(() => this.isTicked(kind, id)),
+      ({ id }, index) => index < maxCollapsedEntries || untracked(() => this.isTicked(kind, id)),
     );
   }
 
-  protected showAll(kind: Kind): void {
+  protected showAll(kind: ProductGroupKind): void {
     this.areAllShown.update((kinds) => ({ ...kinds, [kind]: true }));
   }
 
   protected isOpen(categoryId: string): boolean {
-    return this.opened().includes(categoryId);
+    return this.expandedCategories().includes(categoryId);
   }
 
   /** Opens or closes a category. Loads its subcategories the first time. */
   protected getSubcategories(categoryId: string): void {
-    this.opened.update((ids) => toggled(ids, categoryId));
+    this.expandedCategories.update((ids) => toggleId(ids, categoryId));
     if (this.listOfSubcategories()[categoryId]) return;
     const subcategories = new AsyncValue(async () =>
-      this.allowed(await this.service.getSubcategoriesInNewProduct(categoryId), 'categories'),
+      this.filterForVendor(
+        await this.service.getSubcategoriesInNewProduct(categoryId),
+        'categories',
+      ),
     );
     this.listOfSubcategories.update((lists) => ({ ...lists, [categoryId]: subcategories }));
     void subcategories.load();
   }
 
-  protected isTicked(kind: Kind, id: string): boolean {
+  protected isTicked(kind: ProductGroupKind, id: string): boolean {
     return this.product()[kind]?.includes(id) ?? false;
   }
 
-  protected tick(kind: Kind, id: string): void {
-    this.product.update((product) => ({ ...product, [kind]: toggled(product[kind], id) }));
+  protected tick(kind: ProductGroupKind, id: string): void {
+    this.product.update((product) => ({ ...product, [kind]: toggleId(product[kind], id) }));
   }
 }
 
-const toggled = (ids: string[] = [], id: string): string[] =>
+const toggleId = (ids: string[] = [], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];

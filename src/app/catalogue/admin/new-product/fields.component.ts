@@ -28,15 +28,15 @@ import { SwitchFieldComponent } from '../../../core/forms/switch-field.component
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { VendorService } from '../../../vendors/vendor.service';
-import { type AdminFilterChoice, withChosenFilters } from '../../filter-definition';
+import { type AdminFilterChoice, mergeFilterChoices } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 import type { Product } from '../../product';
 import { ProductPricesComponent } from './prices.component';
 
-interface FiltersAnswer {
+interface FilterDialogResult {
   addedFilters: AdminFilterChoice[];
 }
-type Subscription = NonNullable<Product['subscription']>;
+type SubscriptionFields = NonNullable<Product['subscription']>;
 
 /** The product's name, price and other details. */
 @Component({
@@ -120,7 +120,7 @@ export class ProductFieldsComponent {
    */
   protected updateStatus(status: boolean): boolean {
     if (this.isVendor() && !this.product().approved) {
-      void this.shared.presentAnswer(
+      void this.shared.presentMessage(
         this.labels.text('NEW_PRODUCT.alert'),
         this.labels.text('NEW_PRODUCT.not_approved'),
       );
@@ -133,9 +133,9 @@ export class ProductFieldsComponent {
   protected async addFilters(): Promise<void> {
     const file = import('../select-filters/select-filters.page');
     const addedFilters = this.product().filters;
-    const answer = await this.dialogs.open<FiltersAnswer>(file, { addedFilters });
+    const answer = await this.dialogs.open<FilterDialogResult>(file, { addedFilters });
     if (!answer?.addedFilters.length) return;
-    this.change({ filters: withChosenFilters(addedFilters, answer.addedFilters) });
+    this.change({ filters: mergeFilterChoices(addedFilters, answer.addedFilters) });
   }
 
   protected async selectVariantColor(): Promise<void> {
@@ -163,7 +163,10 @@ export class ProductFieldsComponent {
     this.change({ [field]: value ?? undefined });
   }
 
-  protected setSubscription(field: keyof Subscription, value?: number | boolean | null): void {
+  protected setSubscription(
+    field: keyof SubscriptionFields,
+    value?: number | boolean | null,
+  ): void {
     const { subscription } = this.product();
     this.set('subscription', { ...subscription, [field]: value ?? undefined });
   }

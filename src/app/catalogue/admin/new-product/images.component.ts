@@ -23,9 +23,9 @@ export class ProductImagesComponent {
 
   readonly product = model.required<Product>();
   /** The new pictures, which aren't uploaded yet. */
-  readonly added = model.required<ImageUpload[]>();
+  readonly newImages = model.required<ImageUpload[]>();
   /** Emits when a picture was added, so that the page can scroll down to it. */
-  readonly grown = output();
+  readonly pictureAdded = output();
 
   private readonly environment = inject(ConfigService).environment;
 
@@ -33,7 +33,7 @@ export class ProductImagesComponent {
   protected readonly coverUrl = computed(() => this.product().coverPic?.url);
   /** All pictures, in the order of the full-screen view. */
   protected readonly shown = computed(() => [
-    ...this.added().map(({ base64Img: url }) => ({ url })),
+    ...this.newImages().map(({ base64Img: url }) => ({ url })),
     ...this.stored(),
   ]);
 
@@ -57,8 +57,8 @@ export class ProductImagesComponent {
       if (this.disabeAddImgsBtn()) break;
       const cover = this.shown().length === 0;
       const size = calculateImageSize(base64Img);
-      this.added.update((images) => [...images, { base64Img, cover, size }]);
-      this.grown.emit();
+      this.newImages.update((images) => [...images, { base64Img, cover, size }]);
+      this.pictureAdded.emit();
     }
   }
 
@@ -75,7 +75,7 @@ export class ProductImagesComponent {
   }
 
   private markCover(index: number): void {
-    this.added.update((images) =>
+    this.newImages.update((images) =>
       images.map((image, position) => ({ ...image, cover: position === index })),
     );
   }
@@ -91,7 +91,7 @@ export class ProductImagesComponent {
   }
 
   protected removeNewImage(index: number): void {
-    this.added.update((images) => images.toSpliced(index, 1));
+    this.newImages.update((images) => images.toSpliced(index, 1));
   }
 
   private change(fields: Partial<Product>): void {

@@ -6,7 +6,7 @@ import {
   newProduct,
   toFormValue,
 } from './product-form';
-import { withSellingPrices } from '../../price-list';
+import { fillInSellingPrices } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
   weight: '1 kg',
@@ -83,11 +83,11 @@ it('requires a cover only if there are pictures', () => {
 });
 
 it('changes the selling price together with the price if both were equal', () => {
-  const saved = withSellingPrices({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
+  const saved = fillInSellingPrices({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
   expect(saved.discountedPrice).toBe(100);
-  expect(withSellingPrices({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
+  expect(fillInSellingPrices({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
   const reduced = { ...saved, discountedPrice: 90 };
-  expect(withSellingPrices({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
+  expect(fillInSellingPrices({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
 });
 
 it.each([

@@ -2,7 +2,7 @@ import { toLocalTime } from '../../../../../common/clock.ts';
 import { type Deal, dealTimes } from '../../../../../common/line-price.ts';
 import type { LabelKey } from '../../../core/language/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
-import { withSellingPrices } from '../../price-list';
+import { fillInSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
 import { rememberVariantLabel, renameVariants } from './rename-variants';
 
@@ -50,7 +50,7 @@ export function toFormValue(product: Product): Product {
 
 /** Returns the record to save. `productMergeRules` adds the values that are calculated from all prices. */
 export function fromFormValue(product: Product, newImages: ImageUpload[]): Product {
-  const { discount: _, discountedPrice, ...fields } = withSellingPrices(renameVariants(product));
+  const { discount: _, discountedPrice, ...fields } = fillInSellingPrices(renameVariants(product));
   const { coverPic, images = [], isPriceList, prodName, variantType } = product;
   // If there are new pictures, one of them can become the cover when it is uploaded.
   const needsCover = coverPic && !coverPic.url && newImages.length === 0;
@@ -71,7 +71,7 @@ export const isApprovedByStaff = (opened: Product, saved: Product): boolean | un
   opened.status || saved.status ? saved.status : saved.approved;
 
 /** Returns all discounts that are percentages. */
-function discountsOf(product: Product): (number | undefined)[] {
+function findPercentageDiscounts(product: Product): (number | undefined)[] {
   const { deal, retailDiscount, retailDiscountType = 'percentage', subscription } = product;
   const { dailyDiscount, weeklyDiscount, monthlyDiscount } = subscription ?? {};
   const retail = retailDiscountType === 'percentage' ? retailDiscount : undefined;
@@ -120,7 +120,8 @@ export function findValidationError(
     return 'variants_need_own_labels';
   }
   if (prices.some((row) => (row.discountedPrice ?? 0) > row.price)) return 'discounted_above_price';
-  if (discountsOf(product).some((discount) => discount! > 100)) return 'discount_above_100';
+  if (findPercentageDiscounts(product).some((discount) => discount! > 100))
+    return 'discount_above_100';
   if (maxQty && minQty > maxQty) return 'min_above_max';
   const dealFault = hasNewDeal && deal?.isAllowed && findDealError(deal);
   if (dealFault) return dealFault;

@@ -6,7 +6,7 @@ import { OrderMessagesComponent } from '../../../orders/order-messages.component
   selector: 'app-admin-order-chat',
   template: `
     <app-order-messages
-      side="admin"
+      viewer="admin"
       [orderDocId]="orderDocId()"
       [orderId]="orderId()"
       [userId]="userId()"

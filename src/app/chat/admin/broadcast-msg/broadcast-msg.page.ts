@@ -24,7 +24,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { hoursToNextBroadcast } from '../../broadcast-message';
 import { MediaService } from '../../media.service';
 
-const inbox = 'tabs/tabs/admin-home';
+const inboxUrl = 'tabs/tabs/admin-home';
 
 /** Sends one message to all customers. The staff have to wait some hours before the next one. */
 @Component({
@@ -106,7 +106,7 @@ export default class BroadcastMsgPage {
     if (!message && this.imageResponse().length === 0) {
       return this.shared.presentAlert(this.labels.text('BROADCAST_MSG.please_enter_message'));
     }
-    const count = await this.busy.answer(() => this.users.countCustomers());
+    const count = await this.busy.getResult(() => this.users.countCustomers());
     if (count === undefined) return;
     const question = this.labels.text('BROADCAST_MSG.send_question', { count });
     if (!(await this.shared.presentAlertConfirm(question))) return;
@@ -120,6 +120,6 @@ export default class BroadcastMsgPage {
   }
 
   private leave(): void {
-    void this.nav.navigateBack(inbox);
+    void this.nav.navigateBack(inboxUrl);
   }
 }

@@ -37,7 +37,7 @@ export class CheckoutContext {
   readonly store = inject(Store).settings;
   readonly paymentInfo = signal<PaymentSettings | undefined>(undefined);
   /** The server's latest calculation of the order. */
-  readonly offer = signal<OrderPreview<OrderPriceFields> | undefined>(undefined);
+  readonly orderPreview = signal<OrderPreview<OrderPriceFields> | undefined>(undefined);
 
   /** Whether the order contains nothing but a membership, so nothing is delivered. */
   readonly isOnlyMembership = computed(() =>
@@ -45,7 +45,7 @@ export class CheckoutContext {
   );
   /** The lines as the server returned them, including free products. */
   readonly lines = computed<OrderLine[]>(() => {
-    const [chosen, sold = []] = [this.products(), this.offer()?.order.products];
+    const [chosen, sold = []] = [this.products(), this.orderPreview()?.order.products];
     const isWhole = sold.filter(({ orderType }) => orderType !== 'free').length === chosen.length;
     const withComment = sold.map((line, at) => ({
       ...line,

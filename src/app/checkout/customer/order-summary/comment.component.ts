@@ -26,7 +26,7 @@ export class LineCommentFieldComponent {
   constructor() {
     addIcons({ cameraOutline });
     effect(() => {
-      if (this.attachments().commenting() !== this.position()) return;
+      if (this.attachments().openCommentIndex() !== this.position()) return;
       void this.field()
         ?.getInputElement()
         .then((field) => field.focus());

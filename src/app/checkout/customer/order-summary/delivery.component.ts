@@ -10,7 +10,7 @@ import type { DeliveryChoices, DeliveryType } from './delivery';
 import { ShowTimeSpanPipe } from '../../../core/language/pipes/show-time-span.pipe';
 import { TranslateDatePipe } from '../../../core/language/pipes/translate-date.pipe';
 
-const labels: Record<DeliveryType, string> = {
+const typeLabels: Record<DeliveryType, string> = {
   delivery: 'delivery_schedule',
   instant: 'instant',
   estimated: 'regular_delivery',
@@ -93,9 +93,9 @@ export class CheckoutDeliveryComponent {
   /** The delivery charge. */
   readonly charge = input.required<number>();
   /** Emitted when the customer chooses another type of delivery. */
-  readonly changed = output();
+  readonly typeChanged = output();
 
-  protected readonly labels = labels;
+  protected readonly typeLabels = typeLabels;
   protected readonly toLocalDateString = toLocalDateString;
   protected readonly isSameDay = isSameDay;
 
@@ -112,6 +112,6 @@ export class CheckoutDeliveryComponent {
   protected change(type: DeliveryType): void {
     if (type === this.delivery().deliveryType()) return;
     this.delivery().choose({ type });
-    this.changed.emit();
+    this.typeChanged.emit();
   }
 }

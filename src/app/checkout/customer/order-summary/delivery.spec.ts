@@ -12,7 +12,7 @@ it.each([
 ])('says how long a delivery as soon as possible takes: %d hours', async (hours, text) => {
   const choices = await choicesAt('10:00', { instantDelivery: { isActive: true, time: hours } });
   hoursToAddress.set('0.5');
-  expect(choices.instantTime()).toBe(text);
+  expect(choices.instantDeliveryTime()).toBe(text);
 });
 
 const [morning, evening] = [
@@ -52,7 +52,9 @@ async function choicesAt(at: string, more: object = {}, slots = [full]) {
   });
   const checkout = {
     address: () => undefined,
-    offer: () => ({ delivery: { status: isServed(), estimatedDeliveryTime: hoursToAddress() } }),
+    orderPreview: () => ({
+      delivery: { status: isServed(), estimatedDeliveryTime: hoursToAddress() },
+    }),
     products: () => [{}],
     store: () => ({ storeAddress: { address: '1 Market Road' } }),
   } as unknown as CheckoutContext;
@@ -77,7 +79,7 @@ it.each([
 ])('an order without a free time slot %s', async (_, isDeliveryScheduleMandatory, types) => {
   const more = { isDeliveryScheduleMandatory, maxDaysOfDelivery: 1 };
   const choices = await choicesAt('20:00', more, [full, { ...full, ...evening }]);
-  expect(choices.hasNoTime()).toBe(true);
+  expect(choices.hasNoFreeSlots()).toBe(true);
   expect(choices.types()).toEqual(types);
   expect(choices.orderFields()).toMatchObject({ scheduledDate: '', scheduledTime: '' });
 });
@@ -104,11 +106,11 @@ it.each([
   TestBed.resetTestingModule();
   const choices = await choicesAt(hour, more, []);
   choices.chosen.set(JSON.parse(JSON.stringify(earlier.chosen())));
-  expect(choices.whyReplaced()).toBe(reason);
+  expect(choices.explainReplacement()).toBe(reason);
   if (day) expect(choices.selectedDate()?.toDateString()).toBe(`${day} 2026`);
   // The customer accepts what the screen shows instead.
   choices.choose({});
-  expect(choices.whyReplaced()).toBeUndefined();
+  expect(choices.explainReplacement()).toBeUndefined();
 });
 
 it('keeps the chosen day and time slot while time passes, until it is too late', async () => {
@@ -178,7 +180,7 @@ it('keeps a delivery without a time slot if the next delivery option has no time
   choices.choose({ type: 'estimated' });
   hoursToAddress.set(undefined);
   expect(choices.deliveryType()).toBe('default_delivery');
-  expect(choices.whyReplaced()).toBeUndefined();
+  expect(choices.explainReplacement()).toBeUndefined();
   hoursToAddress.set('2');
   expect(choices.deliveryType()).toBe('estimated');
 });

@@ -7,7 +7,7 @@ import {
   isDeliveryTimeRequired,
   isDeliveryWeekday,
 } from '../../../../../common/delivery-times.ts';
-import { isDeliveryOptionAvailable, withDeliveryOption } from '../../../../../common/money.ts';
+import { applyDeliveryOption, isDeliveryOptionAvailable } from '../../../../../common/money.ts';
 import { type NumberInput, toNumber } from '../../../../../common/setting-types.ts';
 import { isSubscriptionOrMembership } from '../../../../../common/available-lines.ts';
 import {
@@ -89,7 +89,7 @@ export class DeliveryChoices {
     return options.find(({ id }) => id === this.chosen().option) ?? options.at(0);
   });
   private readonly settings = computed<DeliveryChoiceRules>(() =>
-    withDeliveryOption(this.storeSettings(), this.option()),
+    applyDeliveryOption(this.storeSettings(), this.option()),
   );
 
   // ---- scheduled delivery
@@ -99,7 +99,7 @@ export class DeliveryChoices {
   );
   /** The days that still have a free time slot. */
   readonly scheduledDates = computed(() =>
-    this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
+    this.days().flatMap(({ date, freeSlots }) => (freeSlots.length > 0 ? [date] : [])),
   );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
   readonly selectedDate = computed(() => {
@@ -120,11 +120,11 @@ export class DeliveryChoices {
   );
   /** Hours that a delivery to the address takes. Known only for some areas. */
   private readonly timeToAddress = computed(
-    () => this.checkout.offer()?.delivery.estimatedDeliveryTime,
+    () => this.checkout.orderPreview()?.delivery.estimatedDeliveryTime,
   );
   readonly estimatedDeliveryTime = computed(() => this.expectedDay(this.timeToAddress()));
   /** How long a delivery as soon as possible takes; empty if the store doesn't offer one now. */
-  readonly instantTime = computed(() => {
+  readonly instantDeliveryTime = computed(() => {
     const today = this.manageSlots().find(({ id }) => id === timeSlotDayId(this.now()));
     const hours = instantDeliveryHours(
       this.settings(),
@@ -147,23 +147,25 @@ export class DeliveryChoices {
   // ---- type of delivery
 
   // Memberships aren't delivered, and subscriptions have their own delivery days.
-  private readonly isForGoods = computed(
+  private readonly hasRegularProducts = computed(
     () => !this.checkout.products().every(isSubscriptionOrMembership),
   );
-  private readonly isUnserved = computed(() => this.checkout.offer()?.delivery.status === false);
+  private readonly isUnserved = computed(
+    () => this.checkout.orderPreview()?.delivery.status === false,
+  );
   /** Whether the store delivers, but not to this address. */
   readonly isOutsideArea = computed(() => this.isUnserved() && doesStoreDeliver(this.settings()));
   /** Whether the address may be in the delivery area after all, because its location was only looked up. */
   readonly isLocationUncertain = computed(
-    () => this.checkout.offer()?.delivery.isLocationUncertain === true,
+    () => this.checkout.orderPreview()?.delivery.isLocationUncertain === true,
   );
   readonly types = computed(() => {
-    if (!this.isForGoods()) return [];
+    if (!this.hasRegularProducts()) return [];
     if (this.isUnserved() && this.isStorePickup()) return ['pickup' as const];
     const isDayOpen = doesStoreDeliver(this.settings()) && !isDeliveryTimeRequired(this.settings());
     const isAvailable: Record<DeliveryType, boolean> = {
       delivery: this.scheduledDates().length > 0,
-      instant: this.instantTime() !== '',
+      instant: this.instantDeliveryTime() !== '',
       estimated: isDayOpen && this.estimatedDeliveryTime() !== '',
       // Replaced by "estimated" if the delivery time to this address is known.
       default_delivery: isDayOpen && this.estimatedDeliveryTime() === '',
@@ -178,9 +180,9 @@ export class DeliveryChoices {
   });
 
   /** Whether the store lets customers choose a time slot, but all slots are full or over. */
-  readonly hasNoTime = computed(
+  readonly hasNoFreeSlots = computed(
     () =>
-      this.isForGoods() &&
+      this.hasRegularProducts() &&
       canChooseDeliveryTime(this.settings()) &&
       this.scheduledDates().length === 0,
   );
@@ -216,13 +218,13 @@ export class DeliveryChoices {
 
   /** Changes one choice, and stores all others as the screen shows them. */
   choose(choice: ChosenDelivery): void {
-    this.chosen.set({ ...this.shown(), ...choice });
+    this.chosen.set({ ...this.shownChoice(), ...choice });
     // The selected time slot may not exist on the new day: store the one that is shown instead.
-    this.chosen.set(this.shown());
+    this.chosen.set(this.shownChoice());
     this.isReplaced = false;
   }
 
-  private shown(): ChosenDelivery {
+  private shownChoice(): ChosenDelivery {
     const day = this.selectedDate();
     return {
       option: this.option()?.id,
@@ -233,8 +235,8 @@ export class DeliveryChoices {
   }
 
   /** Returns why the screen shows another delivery than the customer has chosen. */
-  whyReplaced(): Label | undefined {
-    const [chosen, shown] = [this.chosen(), this.shown()];
+  explainReplacement(): Label | undefined {
+    const [chosen, shown] = [this.chosen(), this.shownChoice()];
     if (!chosen.type) return undefined;
     if (chosen.option !== shown.option || !isSameType(chosen.type, shown.type)) {
       return 'ORDER_SERVICE.delivery_gone_msg';
@@ -283,7 +285,7 @@ export class DeliveryChoices {
       case 'instant':
         return {
           ...fields,
-          instantDelivery: { isActive: true, isAvailable: true, time: this.instantTime() },
+          instantDelivery: { isActive: true, isAvailable: true, time: this.instantDeliveryTime() },
         };
       case 'estimated':
         return { ...fields, estimatedDeliveryTime: this.estimatedDeliveryTime() };

@@ -19,7 +19,7 @@ export class Discounts {
   /** The coupon that is applied. */
   readonly coupon = signal<AppliedCoupon | undefined>(undefined);
   /** Undefined if the store has no free products. */
-  readonly moreAmountForFreeProducts = computed(() => this.checkout.offer()?.missingToGift);
+  readonly moreAmountForFreeProducts = computed(() => this.checkout.orderPreview()?.missingToGift);
 
   constructor(private readonly checkout: CheckoutContext) {}
 

@@ -134,7 +134,7 @@ async function openCheckout(): Promise<Checkout> {
         provide: CartCheckService,
         useValue: {
           compareCartWithUpdatedCart: async (cartList: object) => ({ cartList, gone: [] }),
-          tellGone: done,
+          showDeletedProducts: done,
         },
       },
       { provide: ConfigService, useValue: { environment: {} } },
@@ -156,7 +156,7 @@ async function openCheckout(): Promise<Checkout> {
         },
       },
       { provide: LabelService, useValue: { text: String } },
-      { provide: MultiRegionService, useValue: { chosenForOrder: done } },
+      { provide: MultiRegionService, useValue: { getSelectedForOrder: done } },
       { provide: NavController, useValue: { navigateForward: done } },
       {
         provide: PhoneMemory,
@@ -171,7 +171,7 @@ async function openCheckout(): Promise<Checkout> {
       {
         provide: OrderService,
         useValue: {
-          orderId: () => 'o1',
+          getNewOrderId: () => 'o1',
           explain: String,
           placeOrder: async (
             _lines: object,
@@ -188,7 +188,7 @@ async function openCheckout(): Promise<Checkout> {
       },
       {
         provide: SharedService,
-        useValue: { presentAlert: tell, presentAnswer: tell, presentToast: done },
+        useValue: { presentAlert: tell, presentMessage: tell, presentToast: done },
       },
       { provide: SharedNewService, useValue: { showPrices: async () => true } },
       {

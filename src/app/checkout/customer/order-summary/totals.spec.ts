@@ -1,5 +1,5 @@
 import type { OrderPriceFields } from './checkout';
-import { priceDifferences } from './totals';
+import { findPriceDifferences } from './totals';
 
 const line = (price: number, weight: string) => ({
   productId: 'rice',
@@ -17,7 +17,7 @@ const order = (small: number, delivery: number, totalAmountToPaid: number) =>
   }) as OrderPriceFields;
 
 it('returns only the amounts that have changed', () => {
-  expect(priceDifferences(order(20, 40, 140), order(25, 0, 105))).toEqual([
+  expect(findPriceDifferences(order(20, 40, 140), order(25, 0, 105))).toEqual([
     { name: 'Rice', from: 20, to: 25 },
     { label: 'ORDER_SUMMARY.delivery_charges', from: 40, to: 0 },
     { label: 'ORDER_SUMMARY.total_amount', from: 140, to: 105 },

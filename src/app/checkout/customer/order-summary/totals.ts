@@ -11,7 +11,7 @@ import type { DeliveryChoices } from './delivery';
 import type { Discounts } from './discounts';
 
 /** Returns the amounts that differ between two calculations, with the product's name or the amount's label. */
-export function priceDifferences(
+export function findPriceDifferences(
   before: OrderPriceFields,
   after: OrderPriceFields,
 ): { name?: string; label?: string; from: number; to: number }[] {
@@ -48,14 +48,16 @@ export class Totals {
   /** Whether prices have loaded since the checkout was opened. */
   readonly isPriced = signal(false);
   /** Whether the prices of the current choices are missing. Until they arrive, the previous ones may be shown. */
-  readonly isAsking = signal(true);
+  readonly isOutdated = signal(true);
   /** Whether the prices couldn't be loaded. */
   readonly hasFailed = signal(false);
 
-  readonly amounts = computed(() => this.checkout.offer()?.order);
+  readonly amounts = computed(() => this.checkout.orderPreview()?.order);
   /** The cost of a delivery to the address, even if the customer chose store pickup. */
-  readonly deliveryCharge = computed(() => this.checkout.offer()?.delivery.deliveryCost ?? 0);
-  readonly saved = computed(() => {
+  readonly deliveryCharge = computed(
+    () => this.checkout.orderPreview()?.delivery.deliveryCost ?? 0,
+  );
+  readonly savings = computed(() => {
     const amounts = this.amounts();
     if (!amounts) return 0;
     return amounts.discountOnMrp + amounts.couponDiscount + amounts.membershipDiscount;
@@ -68,7 +70,7 @@ export class Totals {
     const products = this.checkout.products().map((line) => ({ ...line, commentMsg: '' }));
     const { deliveryOption, storePickupObj } = this.delivery.orderFields();
     return {
-      msgId: this.orders.orderId(this.checkout.userId(), products),
+      msgId: this.orders.getNewOrderId(this.checkout.userId(), products),
       products,
       address: this.checkout.address(),
       couponId: this.discounts.coupon()?.couponId,
@@ -77,7 +79,7 @@ export class Totals {
     };
   });
   /** The choices of the latest price request, as JSON; undefined while the prices aren't updated. */
-  private asked?: string;
+  private requestedChoices?: string;
   /** The number of the latest price request. Responses to earlier ones are ignored. */
   private requestNumber = 0;
 
@@ -87,21 +89,21 @@ export class Totals {
     private readonly discounts: Discounts,
   ) {
     effect(() => {
-      const isOther = JSON.stringify(this.choices()) !== this.asked;
-      if (this.asked && isOther) untracked(() => void this.ask());
+      const isOther = JSON.stringify(this.choices()) !== this.requestedChoices;
+      if (this.requestedChoices && isOther) untracked(() => void this.requestPrices());
     });
   }
 
   /** Whether the prices aren't updated, because the customer is on another screen or the products are being checked. */
   isPaused(): boolean {
-    return this.asked === undefined;
+    return this.requestedChoices === undefined;
   }
 
   /** Stops updating the prices until `getPrices` is called. Nothing can be ordered meanwhile. */
   pause(): void {
     this.requestNumber++;
-    this.asked = undefined;
-    this.isAsking.set(true);
+    this.requestedChoices = undefined;
+    this.isOutdated.set(true);
   }
 
   /** Loads the prices, and the store's settings for payments and deliveries. The last prices stay until it is done. */
@@ -113,33 +115,33 @@ export class Totals {
       const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
       if (requestNumber !== this.requestNumber) return;
       this.checkout.paymentInfo.set(info);
-      await this.ask();
+      await this.requestPrices();
     } catch {
       if (requestNumber === this.requestNumber) this.show(undefined);
     }
   }
 
-  private async ask(): Promise<void> {
+  private async requestPrices(): Promise<void> {
     const choices = this.choices();
-    this.asked = JSON.stringify(choices);
+    this.requestedChoices = JSON.stringify(choices);
     const requestNumber = ++this.requestNumber;
-    this.isAsking.set(true);
+    this.isOutdated.set(true);
     const load = async () => {
-      const region = await this.regions.chosenForOrder();
+      const region = await this.regions.getSelectedForOrder();
       const order = { ...choices, ...region };
       return this.deliverySettings.getOrderPaymentDetails<OrderPriceFields>(order);
     };
     const offer = await load().catch(() => undefined);
     // The customer has changed something meanwhile.
     if (requestNumber !== this.requestNumber) return;
-    this.isAsking.set(false);
+    this.isOutdated.set(false);
     this.show(offer);
   }
 
   /** Shows new prices, or that they couldn't be loaded. */
   private show(offer?: OrderPreview<OrderPriceFields>): void {
     this.hasFailed.set(!offer);
-    this.checkout.offer.set(offer);
+    this.checkout.orderPreview.set(offer);
     if (offer) this.isPriced.set(true);
   }
 }

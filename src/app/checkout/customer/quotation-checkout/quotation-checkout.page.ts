@@ -57,7 +57,7 @@ export default class QuotationCheckoutPage {
   protected readonly isShippingAndBillingSame = computed(
     () => this.address()?.id === this.billingAddress()?.id,
   );
-  protected readonly places = computed(() => [
+  protected readonly addresses = computed(() => [
     {
       type: 'shipping' as const,
       heading: 'ORDER_SUMMARY.delivery_address',
@@ -90,7 +90,7 @@ export default class QuotationCheckoutPage {
     let refusal: string | undefined;
     let placed: string | undefined;
     try {
-      const { id, problem } = await this.orders.normalPlaceOrder(this.request(address));
+      const { id, problem } = await this.orders.normalPlaceOrder(this.createRequest(address));
       placed = id;
       refusal = problem && this.orders.explain(problem);
     } catch {
@@ -109,7 +109,7 @@ export default class QuotationCheckoutPage {
     return !!uid;
   }
 
-  private request(address: SavedAddress): NewOrder {
+  private createRequest(address: SavedAddress): NewOrder {
     return {
       orderType: 'quotation',
       products: this.products() ?? [],

@@ -1,11 +1,11 @@
 import { Pipe, type PipeTransform, type Signal, computed, inject } from '@angular/core';
-import { type Unit, timeAgo } from '../translated-dates';
+import { type TimeUnit, formatTimeAgo } from '../translated-dates';
 import { type DateLike, toDate } from '../dates';
 import { LabelService } from '../label.service';
 import { isolateDirection } from '../language';
 import { MinuteClock } from '../../minute-clock';
 
-const units: [name: Unit, seconds: number][] = [
+const units: [name: TimeUnit, seconds: number][] = [
   ['year', 31_536_000],
   ['month', 2_592_000],
   ['week', 604_800],
@@ -39,6 +39,6 @@ export class DateAgoPipe implements PipeTransform {
     const seconds = Math.floor((this.clock.now().getTime() - date.getTime()) / 1000);
     if (seconds < 29) return this.labels.text('SHARED.just_now');
     const [unit, length] = units.find(([, size]) => seconds >= size)!;
-    return isolateDirection(timeAgo(Math.floor(seconds / length), unit));
+    return isolateDirection(formatTimeAgo(Math.floor(seconds / length), unit));
   }
 }

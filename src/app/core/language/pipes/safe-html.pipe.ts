@@ -5,14 +5,14 @@ import { createPhoneLink } from '../../platform/browser';
 
 // Vendors can write this HTML, and customers see it inside the app's own UI. So only formatting is allowed: no style sheets, form
 // fields or positioning, and no `id`, `name` or `class`.
-const tags =
+const allowedTags =
   'a abbr address article aside b bdi bdo big blockquote br caption center cite code col colgroup dd del details dfn div ' +
   'dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img ins kbd li main mark ol p picture pre q s ' +
   'samp section small source span strike strong sub summary sup table tbody td tfoot th thead time tr tt u ul var video wbr';
-const attributes =
+const allowedAttributes =
   'align alt bgcolor border cellpadding cellspacing color colspan controls dir face height href lang loop muted open poster ' +
   'reversed rowspan size span src srcset start style title type valign width';
-const styles = [
+const allowedStyles = [
   'background-color',
   'color',
   'direction',
@@ -27,15 +27,15 @@ const styles = [
 // Angular's own sanitizer would remove `style`, and with it the alignment and the colours that the store's editor writes.
 const purify = createDOMPurify(window);
 purify.setConfig({
-  ALLOWED_TAGS: tags.split(' '),
-  ALLOWED_ATTR: attributes.split(' '),
+  ALLOWED_TAGS: allowedTags.split(' '),
+  ALLOWED_ATTR: allowedAttributes.split(' '),
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
 });
 purify.addHook('afterSanitizeAttributes', (element) => {
   const { style } = element as HTMLElement;
   if (element.hasAttribute('style')) {
-    const kept = styles.map((name) => [name, style.getPropertyValue(name)] as const);
+    const kept = allowedStyles.map((name) => [name, style.getPropertyValue(name)] as const);
     element.removeAttribute('style');
     for (const [name, value] of kept) if (value) style.setProperty(name, value);
   }
@@ -50,7 +50,7 @@ purify.addHook('afterSanitizeAttributes', (element) => {
 /** Removes everything from an HTML text except its formatting. */
 export const cleanHtml = (html: string | null | undefined): string => purify.sanitize(html ?? '');
 
-function withoutPictures(html: string): string {
+function removePictures(html: string): string {
   const unshown = document.createElement('template');
   unshown.innerHTML = html;
   for (const one of unshown.content.querySelectorAll('img, picture, source, video')) one.remove();
@@ -64,7 +64,7 @@ export class SafeHtmlPipe implements PipeTransform {
 
   /** Removes the pictures of a vendor's text: an SVG from another server could keep each phone busy for minutes. */
   transform(html: string | null | undefined, isVendors = false): SafeHtml {
-    const text = isVendors ? withoutPictures(html ?? '') : html;
+    const text = isVendors ? removePictures(html ?? '') : html;
     return this.sanitizer.bypassSecurityTrustHtml(cleanHtml(text));
   }
 }

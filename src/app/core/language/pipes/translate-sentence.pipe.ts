@@ -3,7 +3,7 @@ import { type SentenceKey, parseStoredSentence } from '../../../../../common/sen
 import { type Label, LabelService } from '../label.service';
 import { translateDate } from '../translated-dates';
 
-const labels: Record<SentenceKey, Label> = {
+const sentenceLabels: Record<SentenceKey, Label> = {
   backInStock: 'CHAT_BOT.back_in_stock',
   bookingMoved: 'CHAT_BOT.booking_moved',
   bookingRejected: 'CHAT_BOT.booking_rejected',
@@ -34,7 +34,7 @@ export class TranslateSentencePipe implements PipeTransform {
     const [which, values] = parseStoredSentence(text) ?? [];
     if (!which) return text;
     const time = values?.['time'];
-    return this.labels.text(labels[which], {
+    return this.labels.text(sentenceLabels[which], {
       ...values,
       ...(time && { time: translateDate(time) }),
     });

@@ -2,7 +2,7 @@ import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { type Label, LabelService } from '../label.service';
 
 /** The labels of the words in records. The keys are in lower case, because records spell the words differently. */
-const labels: Record<string, Label> = {
+const wordLabels: Record<string, Label> = {
   pending: 'SHARED.pending',
   rejected: 'SHARED.rejected',
   confirmed: 'SHARED.confirmed',
@@ -51,7 +51,7 @@ export class TranslateWordPipe implements PipeTransform {
 
   transform(word: string | null | undefined): string {
     if (!word) return '';
-    const label = labels[word.toLowerCase()];
+    const label = wordLabels[word.toLowerCase()];
     return label ? this.labels.text(label) : word.charAt(0).toUpperCase() + word.slice(1);
   }
 }

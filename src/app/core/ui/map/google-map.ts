@@ -4,18 +4,18 @@ import type { LatLng } from '../../platform/position';
 import { type MapOptions, type MapView, createMapBubble, initialMapZoom } from './map-view';
 
 // The parts of Google's script that the app uses.
-interface Place {
+interface GoogleLatLng {
   toJSON(): LatLng;
 }
 interface GoogleMap {
   panTo(place: LatLng): void;
   fitBounds(bounds: object, padding: number): void;
-  addListener(event: 'click', onChange: (click: { latLng: Place }) => void): void;
+  addListener(event: 'click', onChange: (click: { latLng: GoogleLatLng }) => void): void;
 }
 interface GoogleMarker {
   setMap(map: GoogleMap | null): void;
   setPosition(place: LatLng): void;
-  addListener(event: 'dragend', onChange: (drag: { latLng: Place }) => void): void;
+  addListener(event: 'dragend', onChange: (drag: { latLng: GoogleLatLng }) => void): void;
 }
 interface GoogleMaps {
   Map: new (element: HTMLElement, options: object) => GoogleMap;
@@ -26,11 +26,11 @@ interface GoogleMaps {
   Polyline: new (options: object) => { setPath(path: LatLng[]): void };
 }
 
-let loaded: Promise<GoogleMaps> | undefined;
+let loadedMaps: Promise<GoogleMaps> | undefined;
 
 /** Loads the script once. After a failure, the next call tries again. */
 function loadMaps(key: string): Promise<GoogleMaps> {
-  loaded ??= (async () => {
+  loadedMaps ??= (async () => {
     const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));
     const options = new URLSearchParams({
       key,
@@ -44,8 +44,8 @@ function loadMaps(key: string): Promise<GoogleMaps> {
     await ready;
     return maps;
   })();
-  loaded.catch(() => (loaded = undefined));
-  return loaded;
+  loadedMaps.catch(() => (loadedMaps = undefined));
+  return loadedMaps;
 }
 
 export async function createGoogleMap(
@@ -72,7 +72,7 @@ export async function createGoogleMap(
       for (const place of places) bounds.extend(place);
       map.fitBounds(bounds, 48);
     },
-    mark(wanted) {
+    showMarkers(wanted) {
       for (const mark of marks) mark.setMap(null);
       marks = wanted.map(({ at, picture, size }) => {
         const icon = { url: picture, scaledSize: new maps.Size(size, size) };

@@ -47,7 +47,7 @@ export async function createLocalMap(
         padding: [48, 48],
         maxZoom: initialMapZoom,
       }),
-    mark(wanted) {
+    showMarkers(wanted) {
       marks.clearLayers();
       for (const { at, picture, size } of wanted) {
         leaflet.marker(at, { icon: icon(picture, size), interactive: false }).addTo(marks);
@@ -96,13 +96,13 @@ function drawStreets(element: HTMLElement, { x, y }: Coords): HTMLElement {
   pen.fillStyle = colours.getPropertyValue('--surface');
   for (let street = 0; street <= 4; street++) {
     const at = (street * tileSize) / 4;
-    const across = widthOf(x * 4 + street);
-    const along = widthOf(y * 4 + street);
+    const across = streetWidthOf(x * 4 + street);
+    const along = streetWidthOf(y * 4 + street);
     pen.fillRect(at - across / 2, 0, across, tileSize);
     pen.fillRect(0, at - along / 2, tileSize, along);
   }
   return tile;
 }
 
-const widthOf = (street: number): number =>
+const streetWidthOf = (street: number): number =>
   street % 8 === 0 ? 14 : street % 4 === 0 ? 9 : street % 2 === 0 ? 5 : 2;

@@ -1,7 +1,7 @@
 import type { LatLng } from '../../platform/position';
 
 /** A picture on the map. */
-export interface MapMark {
+export interface MapMarker {
   at: LatLng;
   /** The picture's address; `size` is its width and height in pixels. */
   picture: string;
@@ -22,7 +22,7 @@ export interface MapView {
   /** Moves and zooms the map until all these places are visible. */
   fit(places: LatLng[]): void;
   /** Shows these marks in place of the earlier ones. */
-  mark(marks: MapMark[]): void;
+  showMarkers(marks: MapMarker[]): void;
   /**
    * Sets the pin, which the user can drag, or move by a tap on the map. The first line of `text` is the heading of its bubble.
    */

@@ -107,7 +107,7 @@ export default class AddCouponCodesPage {
 
   private readonly editCodeData: StoredCouponCode | undefined =
     inject(Router).currentNavigation()?.extras.state?.['editCodeData'];
-  protected readonly form = signal(this.opened());
+  protected readonly form = signal(this.createInitialForm());
   private readonly edit = this.newEdit();
   protected readonly isStored = signal(!!this.editCodeData);
   /** `applicableStatus` and `products` are saved as soon as they change, unlike the rest of the form. */
@@ -120,8 +120,8 @@ export default class AddCouponCodesPage {
     addIcons({ addOutline, trashOutline });
   }
 
-  private opened(): CouponForm {
-    const lastDay = this.store.dayOf(this.editCodeData?.validUpto);
+  private createInitialForm(): CouponForm {
+    const lastDay = this.store.toLocalDate(this.editCodeData?.validUpto);
     return {
       ...initialFormValues(newCoupon, this.editCodeData),
       validUpto: lastDay ? toLocalDateString(lastDay) : '',
@@ -131,7 +131,7 @@ export default class AddCouponCodesPage {
   private newEdit(): RecordEdit<CouponCode> {
     const opened = this.editCodeData && { ...this.coupon(), id: this.editCodeData.id };
     return new RecordEdit(opened as StoredCouponCode | undefined, {
-      together: [['type', 'amount', 'maxDiscount']],
+      linkedFields: [['type', 'amount', 'maxDiscount']],
     });
   }
 
@@ -153,29 +153,29 @@ export default class AddCouponCodesPage {
   // ---- saving and deleting
 
   protected async addNewCouponCode(): Promise<void> {
-    const coupon = await this.complete();
+    const coupon = await this.getCompleteCoupon();
     if (!coupon) return;
     const add = () => this.coupons.addNewCouponCode(this.edit, coupon);
     if (!(await this.busy.save(this.unsaved, add))) return;
     this.isStored.set(true);
-    await this.tell('new_coupon_code_generated_successfully');
+    await this.presentAlert('new_coupon_code_generated_successfully');
   }
 
   protected async editCouponCode(): Promise<void> {
-    const coupon = await this.complete();
+    const coupon = await this.getCompleteCoupon();
     if (!coupon) return;
     const save = () => this.coupons.editCouponCode(this.edit, coupon);
     if (await this.busy.save(this.unsaved, save))
-      await this.tell('coupon_code_edited_successfully');
+      await this.presentAlert('coupon_code_edited_successfully');
   }
 
   /** Returns the typed coupon. If something is missing, tells the user and returns undefined. */
-  private async complete(): Promise<EditedCoupon | undefined> {
+  private async getCompleteCoupon(): Promise<EditedCoupon | undefined> {
     const coupon = this.coupon();
     const { name, validUpto, qty, perUser, minOrderAmount, amount, type, maxDiscount } = coupon;
     const isComplete = name && validUpto && qty && perUser && minOrderAmount && amount;
     if (isComplete && (type === 'flat' || maxDiscount)) return coupon as EditedCoupon;
-    await this.tell('please_fill_all_the_details');
+    await this.presentAlert('please_fill_all_the_details');
     return undefined;
   }
 
@@ -191,7 +191,7 @@ export default class AddCouponCodesPage {
 
   private async deleteCouponCode(): Promise<void> {
     if (await this.busy.discard(this.unsaved, () => this.coupons.deleteCouponCode(this.edit.id))) {
-      await this.tell('coupon_code_deleted_successfully', 'coupon-codes');
+      await this.presentAlert('coupon_code_deleted_successfully', 'coupon-codes');
     }
   }
 
@@ -216,10 +216,10 @@ export default class AddCouponCodesPage {
   protected async removeNotApplicableProduct({ id }: ProductEntry): Promise<void> {
     const remove = async () =>
       this.products.set(await this.coupons.removeNotApplicableProduct(id, this.edit.id));
-    if (await this.busy.while(remove)) await this.tell('product_removed_successfully');
+    if (await this.busy.while(remove)) await this.presentAlert('product_removed_successfully');
   }
 
-  private async tell(message: LabelKey<'ADD_COUPON_CODES'>, page?: string): Promise<void> {
+  private async presentAlert(message: LabelKey<'ADD_COUPON_CODES'>, page?: string): Promise<void> {
     await this.shared.presentAlert(this.labels.text(`ADD_COUPON_CODES.${message}`), page);
   }
 }

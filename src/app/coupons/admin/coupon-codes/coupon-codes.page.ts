@@ -48,7 +48,7 @@ export default class CouponCodesPage {
     this.service.getAllCouponCodes(onChange),
   );
   protected readonly couponCodes = this.coupons.value;
-  protected readonly drawn = new RenderedRows(() => this.couponCodes() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.couponCodes() ?? [], 15);
 
   constructor() {
     addIcons({ addOutline });

@@ -30,7 +30,7 @@ import {
   type EditedSlot,
   type ManageSlotsDay,
   type TimeSchedule,
-  editableSlots,
+  toEditedSlots,
   toStoredSlots,
 } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
@@ -67,7 +67,7 @@ export class DaySlotsComponent {
 
   /** The next delivery dates. */
   readonly dates = input.required<Date[]>();
-  readonly windows = input.required<TimeSchedule[]>();
+  readonly storeTimeSlots = input.required<TimeSchedule[]>();
 
   protected readonly date = signal<Date | undefined>(undefined);
   protected readonly day = new AsyncValue(() => this.read(this.date()!));
@@ -80,7 +80,7 @@ export class DaySlotsComponent {
 
   protected async selectDate(select: IonSelect): Promise<void> {
     const date = this.date();
-    if (this.unsaved.isChanged() && !(await this.shared.mayLoseChanges())) {
+    if (this.unsaved.isChanged() && !(await this.shared.confirmDiscardingChanges())) {
       select.value = timeSlotDayId(date!);
       return;
     }
@@ -94,8 +94,8 @@ export class DaySlotsComponent {
 
   private async read(date: Date): Promise<EditedSlot[]> {
     const slots = await this.service.getSlotsWithDate(date);
-    this.edit = new RecordEdit({ slots }, { keys: ['start', 'end'], mayBeNew: true });
-    return editableSlots(this.windows(), slots);
+    this.edit = new RecordEdit({ slots }, { keyFields: ['start', 'end'], mayBeNew: true });
+    return toEditedSlots(this.storeTimeSlots(), slots);
   }
 
   protected async saveSlots(): Promise<void> {

@@ -36,7 +36,7 @@ export default class BulkNavigationsPage {
 
   protected readonly bulkNavigations = new AsyncValue(() => this.service.getBulkNavigations());
   /** The creation times of the trips whose order numbers are shown. */
-  protected readonly opened = signal<ReadonlySet<number>>(new Set());
+  protected readonly expandedTrips = signal<ReadonlySet<number>>(new Set());
 
   constructor() {
     addIcons({ add, chevronDown, chevronUp });
@@ -47,7 +47,7 @@ export default class BulkNavigationsPage {
   }
 
   protected toggle({ createdAt }: BulkNavigation): void {
-    this.opened.update((opened) => {
+    this.expandedTrips.update((opened) => {
       const next = new Set(opened);
       if (!next.delete(createdAt)) next.add(createdAt);
       return next;

@@ -51,19 +51,19 @@ export default class CreateBulkNavigationPage {
   protected readonly orders = new AsyncValue(() =>
     this.delivery.getOrdersByDeliveryStatus('notStarted'),
   );
-  protected readonly drawn = new RenderedRows(() => this.orders.value() ?? [], 20);
+  protected readonly renderedRows = new RenderedRows(() => this.orders.value() ?? [], 20);
   /** The ids of the selected orders' documents. */
-  protected readonly selected = signal<ReadonlySet<string>>(new Set());
+  protected readonly selectedIds = signal<ReadonlySet<string>>(new Set());
   private isSelectAll = false;
 
-  private readonly unsaved = confirmBeforeLeaving(() => [...this.selected()].toSorted());
+  private readonly unsaved = confirmBeforeLeaving(() => [...this.selectedIds()].toSorted());
 
   constructor() {
     void this.orders.load();
   }
 
   protected onClickOrder(id: string): void {
-    this.selected.update((selected) => {
+    this.selectedIds.update((selected) => {
       const next = new Set(selected);
       if (!next.delete(id)) next.add(id);
       return next;
@@ -73,11 +73,11 @@ export default class CreateBulkNavigationPage {
   protected onClickSelectAll(): void {
     this.isSelectAll = !this.isSelectAll;
     const chosen = this.isSelectAll ? this.orders.value() : [];
-    this.selected.set(new Set(chosen?.map(({ id }) => id)));
+    this.selectedIds.set(new Set(chosen?.map(({ id }) => id)));
   }
 
   protected async createBulkNaviagtion(): Promise<void> {
-    const selected = this.orders.value()?.filter(({ id }) => this.selected().has(id)) ?? [];
+    const selected = this.orders.value()?.filter(({ id }) => this.selectedIds().has(id)) ?? [];
     if (selected.length === 0) {
       return this.shared.presentAlert(this.labels.text('CREATE_BULK_NAVIGATION.select_order'));
     }

@@ -51,11 +51,11 @@ export default class DeliveryArrangeOrdersPage {
   private orderIdsList: number[] = [];
   protected readonly orders = new AsyncValue(() => this.readOrders());
   protected readonly orderId = signal('');
-  private readonly number = computed(() =>
+  private readonly orderNumber = computed(() =>
     parseOrderNumber(this.orderId(), this.environment.orderIdPrefix),
   );
   protected readonly isUnreadable = computed(
-    () => this.orderId().trim() !== '' && this.number() === undefined,
+    () => this.orderId().trim() !== '' && this.orderNumber() === undefined,
   );
 
   constructor() {
@@ -71,7 +71,7 @@ export default class DeliveryArrangeOrdersPage {
   }
 
   protected async submitOrderId(): Promise<void> {
-    const orderId = this.number();
+    const orderId = this.orderNumber();
     if (orderId === undefined) return;
     let order: StoredOrder | undefined;
     const find = async () => (order = await this.delivery.getOrderByOrderId(orderId));

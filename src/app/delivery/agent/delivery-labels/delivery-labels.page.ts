@@ -44,7 +44,7 @@ export default class DeliveryLabelsPage {
   protected readonly orders = new LazyList(() =>
     this.service.getOrdersByLabel(this.selectedLabel()),
   );
-  protected readonly drawn = new RenderedRows(() => this.orders.value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.orders.value() ?? [], 8);
 
   constructor() {
     void this.labels.load();

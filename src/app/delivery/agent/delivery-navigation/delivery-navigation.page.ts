@@ -73,11 +73,11 @@ export default class DeliveryNavigationPage {
   private readonly orderDocId: string = this.state?.['orderDocId'];
   protected readonly orderNo = `${this.environment.orderIdPrefix}${this.state?.['orderId']}`;
 
-  private readonly way = viewChild(RouteMapComponent);
+  private readonly routeMap = viewChild(RouteMapComponent);
   private stopTracking = () => {};
   private readonly isHandingOver = signal(false);
   protected readonly order = new LiveValue<StoredOrder>((onChange) =>
-    this.delivery.followOrder(this.orderDocId, onChange),
+    this.delivery.listenToOrder(this.orderDocId, onChange),
   );
 
   constructor() {
@@ -90,9 +90,9 @@ export default class DeliveryNavigationPage {
       if (!order || (isMine && !hasEndedEarly(order) && !isDelivered)) return;
       this.order.stop();
       untracked(() => {
-        this.way()?.stop();
-        const why = this.steps.hindrance(order, 'Delivered')!;
-        void this.shared.presentGone(why, () => this.openOrders());
+        this.routeMap()?.stop();
+        const why = this.steps.explainRefusal(order, 'Delivered')!;
+        void this.shared.presentConflict(why, () => this.openOrders());
       });
     });
   }
@@ -100,25 +100,25 @@ export default class DeliveryNavigationPage {
   async ionViewDidEnter(): Promise<void> {
     void this.steps.load();
     this.order.load();
-    await this.way()!.start();
-    if (inAndroidApp() && this.way()!.isRunning) await this.trackInBackground();
+    await this.routeMap()!.start();
+    if (inAndroidApp() && this.routeMap()!.isRunning) await this.trackInBackground();
   }
 
   ionViewWillLeave(): void {
     this.order.stop();
-    this.way()?.stop();
+    this.routeMap()?.stop();
   }
 
   // ---- the agent's location
 
-  protected share({ lat, lng }: LatLng): void {
+  protected shareLocation({ lat, lng }: LatLng): void {
     void this.locations.updateLatLongOfDeliveryAgent(lat, lng);
   }
 
   private async trackInBackground(): Promise<void> {
     const title = this.labels.text('DELIVERY_ORDERS.status_delivery_in_progress');
     const stop = await this.locations.backgroundLocation(title, this.orderNo);
-    if (this.way()?.isRunning) this.stopTracking = stop;
+    if (this.routeMap()?.isRunning) this.stopTracking = stop;
     else stop();
   }
 
@@ -148,7 +148,7 @@ export default class DeliveryNavigationPage {
 
   /** Ends the navigation, shows the message and then opens the agent's orders. */
   private endNavigation(message: string): void {
-    this.way()?.stop();
+    this.routeMap()?.stop();
     void this.shared.showAlert(message, () => this.openOrders());
   }
 

@@ -65,7 +65,7 @@ export default class DeliveryOrderDetailsPage {
 
   private readonly orderDocId = routeParam('orderDocId');
   protected readonly order = new LiveValue<StoredOrder>((onChange) =>
-    this.delivery.followOrder(this.orderDocId, onChange),
+    this.delivery.listenToOrder(this.orderDocId, onChange),
   );
   protected readonly number = computed(
     () => `${this.environment.orderIdPrefix}${this.order.value()?.orderId ?? '…'}`,
@@ -92,14 +92,15 @@ export default class DeliveryOrderDetailsPage {
     if (!order || !this.isMine()) return undefined;
     if (this.environment.deliveryFeature) {
       if (isBeingDelivered(order)) return 'underWay';
-      return this.steps.may(order, 'start') ? 'start' : undefined;
+      return this.steps.canPerform(order, 'start') ? 'start' : undefined;
     }
-    if (order.status === 'Confirmed' && this.steps.may(order, 'Dispatched')) return 'dispatch';
+    if (order.status === 'Confirmed' && this.steps.canPerform(order, 'Dispatched'))
+      return 'dispatch';
     return this.canDeliver() ? 'deliver' : undefined;
   });
   protected readonly canDeliver = computed(() => {
     const order = this.order.value();
-    return order && this.steps.may(order, 'Delivered');
+    return order && this.steps.canPerform(order, 'Delivered');
   });
 
   private readonly proof = viewChild(DeliveryProofComponent);
@@ -122,7 +123,7 @@ export default class DeliveryOrderDetailsPage {
   // ---- the next step
 
   /** Saves the proof of the delivery, if it isn't saved yet. Called before each step. Returns false if that fails. */
-  protected readonly keepProof = async (): Promise<boolean> => (await this.proof()?.keep()) ?? true;
+  protected readonly keepProof = async (): Promise<boolean> => (await this.proof()?.save()) ?? true;
 
   protected async onClickStartNavigation(): Promise<void> {
     if (!(await this.keepProof())) return;

@@ -78,7 +78,7 @@ export class DeliveryOrderHeaderComponent {
    * otherwise.
    */
   protected readonly waitsForMoney = computed(
-    () => this.steps.verdict(this.order(), 'Delivered') === 'unpaid',
+    () => this.steps.check(this.order(), 'Delivered') === 'unpaid',
   );
 
   protected readonly hasDeliveryTime = hasDeliveryTime;

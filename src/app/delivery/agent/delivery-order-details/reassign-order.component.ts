@@ -16,7 +16,7 @@ import { OrderStepService } from '../../../orders/order-step.service';
   selector: 'app-reassign-order',
   // Hidden instead of removed: after the order was handed over, nothing is left to choose, but the select still has to report
   // that.
-  host: { '[hidden]': 'choice().length === 0' },
+  host: { '[hidden]': 'availableAgents().length === 0' },
   template: `
     <ion-card>
       <ion-item lines="none">
@@ -27,12 +27,12 @@ import { OrderStepService } from '../../../orders/order-step.service';
           [cancelText]="'SHARED.cancel' | translate"
           [label]="'ORDER_DETAILS.delivery_agent' | translate"
           [okText]="'SHARED.ok' | translate"
-          [prepare]="prepare()"
+          [beforeAssign]="beforeAssign()"
           [placeholder]="'ORDER_DETAILS.select_delivery_agent' | translate"
           [value]="order().deliveryAgentId"
           (assigned)="tell()"
         >
-          @for (agent of choice(); track agent.id) {
+          @for (agent of availableAgents(); track agent.id) {
             <ion-select-option [value]="agent.id">
               {{ agent.name }} ({{ agent.phoneNo }})
             </ion-select-option>
@@ -56,15 +56,15 @@ export class ReassignOrderComponent {
   readonly order = input.required<StoredOrder>();
   readonly agents = input.required<DeliveryAgent[]>();
   /** Runs before the order is handed over. If it returns false, the order isn't handed over. */
-  readonly prepare = input.required<() => Promise<boolean>>();
+  readonly beforeAssign = input.required<() => Promise<boolean>>();
   /** Emits the message that says what was done. */
   readonly done = output<string>();
 
-  protected readonly choice = computed(() => {
+  protected readonly availableAgents = computed(() => {
     const order = this.order();
-    if (this.steps.may(order, 'nameAgent'))
+    if (this.steps.canPerform(order, 'nameAgent'))
       return this.agents().filter(({ id }) => id !== order.userId);
-    const isFree = this.steps.may(order, 'takeOver');
+    const isFree = this.steps.canPerform(order, 'takeOver');
     return isFree ? this.agents().filter(({ id }) => id === this.session.uid()) : [];
   });
 

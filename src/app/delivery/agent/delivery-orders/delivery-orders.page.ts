@@ -22,7 +22,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
 import {
   calcTotalQtyPerOrder,
-  withAvailableUnits,
+  omitUnavailableUnits,
   productsToDeliver,
 } from '../../../orders/products-to-deliver';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -73,10 +73,10 @@ export default class DeliveryOrdersPage {
   );
   protected readonly products = computed(() => {
     const orders = this.toDeliver.value();
-    return orders && productsToDeliver(orders.map(withAvailableUnits));
+    return orders && productsToDeliver(orders.map(omitUnavailableUnits));
   });
-  protected readonly drawnProducts = new RenderedRows(() => this.products() ?? [], 10);
-  protected readonly drawnOrders = new RenderedRows(() => this.orders() ?? [], 8);
+  protected readonly renderedProducts = new RenderedRows(() => this.products() ?? [], 10);
+  protected readonly renderedOrders = new RenderedRows(() => this.orders() ?? [], 8);
   protected readonly hasFailed = computed(() => (this.list() ?? this.toDeliver).hasFailed());
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;

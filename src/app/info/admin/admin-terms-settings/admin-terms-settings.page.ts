@@ -18,7 +18,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 
-const noPolicies = { terms: '', privacy: '' };
+const emptyPolicies = { terms: '', privacy: '' };
 
 /** Lets the staff edit the store's terms and its privacy policy. */
 @Component({
@@ -46,7 +46,7 @@ export default class AdminTermsSettingsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly form = new SettingsForm(async () =>
-    initialFormValues(noPolicies, await this.settings.getTermsAndPrivacyData()),
+    initialFormValues(emptyPolicies, await this.settings.getTermsAndPrivacyData()),
   );
   protected readonly policies = this.form.values;
   /** Height of the editor in pixels: leaves room for the headers and the toolbar. */

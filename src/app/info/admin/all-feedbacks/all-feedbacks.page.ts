@@ -37,7 +37,7 @@ export default class AllFeedbacksPage {
 
   protected readonly list = inject(FeedbackService).getFeedbacks();
   protected readonly feedbacks = this.list.value;
-  protected readonly drawn = new RenderedRows(() => this.feedbacks() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.feedbacks() ?? [], 15);
 
   protected readonly hidePlaceholderName = hidePlaceholderName;
 

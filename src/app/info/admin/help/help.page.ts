@@ -12,7 +12,7 @@ import { addIcons } from 'ionicons';
 import { playCircleOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { LinkOpener } from '../../../core/navigation/link-opener.service';
-import { youtubeAddress } from '../../../core/navigation/youtube';
+import { youtubeVideoUrl } from '../../../core/navigation/youtube';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { HelpService } from '../../help.service';
@@ -59,6 +59,6 @@ export default class HelpPage {
   }
 
   protected watchVideo(id: string): void {
-    void this.links.open(youtubeAddress(id));
+    void this.links.open(youtubeVideoUrl(id));
   }
 }

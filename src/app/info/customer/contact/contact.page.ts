@@ -60,7 +60,7 @@ export default class ContactPage {
 
   protected readonly pageData = new AsyncValue(() => this.contact.getFaqData());
   /** The store's location for the map; undefined if it isn't set or the map is turned off. */
-  protected readonly place = computed(() =>
+  protected readonly storeLocation = computed(() =>
     this.pageData.value()?.location?.active ? this.store.location() : undefined,
   );
 

@@ -55,7 +55,7 @@ export default class MembershipPage {
   private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
-  protected readonly answer = new AsyncValue(async () => {
+  protected readonly pageData = new AsyncValue(async () => {
     const [programme, user] = await Promise.all([
       this.memberships.getMembershipSettings(),
       this.session.uid() ? this.users.getUserDetails() : undefined,
@@ -63,9 +63,9 @@ export default class MembershipPage {
     return { programme: programme ?? {}, membership: user?.membership };
   });
   protected readonly membershipSettings = computed<Partial<MembershipSettings> | undefined>(
-    () => this.answer.value()?.programme,
+    () => this.pageData.value()?.programme,
   );
-  protected readonly userMembership = computed(() => this.answer.value()?.membership);
+  protected readonly userMembership = computed(() => this.pageData.value()?.membership);
 
   protected readonly isMember = computed(() => {
     const membership = this.userMembership();
@@ -82,7 +82,7 @@ export default class MembershipPage {
 
   ionViewWillEnter(): void {
     this.selectedPlan.set(undefined);
-    void this.answer.load();
+    void this.pageData.load();
   }
 
   protected selectMembershipPlan(plan: MembershipPlan): void {

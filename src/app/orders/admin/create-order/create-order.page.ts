@@ -91,7 +91,9 @@ export default class CreateOrderPage {
   /** Closes this screen if somebody else changes or cancels the quotation in the meantime, or its customer agrees to the price. */
   private readonly conflicts = new ConflictWatcher(
     (gone) =>
-      this.state?.request ? this.orderSteps.follow(this.state.request, 'answer', gone) : () => {},
+      this.state?.request
+        ? this.orderSteps.listenForConflict(this.state.request, 'answer', gone)
+        : () => {},
     () => this.nav.back(),
   );
   protected readonly steps = [
@@ -139,7 +141,7 @@ export default class CreateOrderPage {
     this.billingAddress(),
     this.customerGstNo(),
     this.isQuotationOrder(),
-    this.lines.typed(),
+    this.lines.enteredValues(),
   ]);
 
   constructor() {
@@ -157,7 +159,9 @@ export default class CreateOrderPage {
     this.lines.delivery.set(request.delivery ?? 0);
     this.lines.additionalDiscount.set(request.additionalDiscount ?? 0);
     // With `discard`, the products of the quotation don't count as unsaved changes.
-    void this.busy.discard(this.unsaved, () => this.lines.addRequested(availableLines(request)));
+    void this.busy.discard(this.unsaved, () =>
+      this.lines.addFromQuotation(availableLines(request)),
+    );
   }
 
   ionViewWillEnter(): void {
@@ -211,7 +215,7 @@ export default class CreateOrderPage {
     if (![address, city, state, pincode].every((text) => text.trim())) {
       return this.shared.presentToast(this.labels.text('CREATE_ORDER.fill_address'));
     }
-    const confirmed = await this.location.confirm(this.userAddress(), this.located);
+    const confirmed = await this.location.confirmCoordinates(this.userAddress(), this.located);
     if (!confirmed) return;
     this.located = confirmed;
     this.userAddress.set(confirmed);
@@ -241,7 +245,7 @@ export default class CreateOrderPage {
       // Stay on this screen only if the products are the problem, because nothing else can be corrected here.
       if (problem?.reason === 'goods') throw new UserFacingError(this.orders.explain(problem));
     };
-    if (!(await this.conflicts.during(() => this.busy.save(this.unsaved, place)))) return;
+    if (!(await this.conflicts.pauseDuring(() => this.busy.save(this.unsaved, place)))) return;
     if (problem) await this.shared.presentAlert(this.orders.explain(problem));
     await this.nav.navigateBack('tabs/tabs/admin-orders');
   }

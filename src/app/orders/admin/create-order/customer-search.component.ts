@@ -48,6 +48,6 @@ export class CustomerSearchComponent {
 
   protected fireSearchQuery(): void {
     const text = this.searchUser().trim() || this.searchUserPhone().trim();
-    if (text) this.search.type(text);
+    if (text) this.search.setText(text);
   }
 }

@@ -37,11 +37,11 @@ export class DeliveryAgentComponent {
   /** Undefined until the agents have loaded. */
   readonly agents = input.required<DeliveryAgent[] | undefined>();
   /** Whether the user may turn other users into delivery agents. */
-  readonly canSetUp = input.required<boolean>();
+  readonly canAddAgents = input.required<boolean>();
   readonly assigned = output();
 
   /** The agents to choose from, without the order's own customer. */
-  protected readonly choice = computed(() =>
+  protected readonly selectableAgents = computed(() =>
     this.agents()?.filter(({ id }) => id !== this.order().userId),
   );
   protected readonly isShown = computed(
@@ -49,7 +49,7 @@ export class DeliveryAgentComponent {
   );
   protected readonly isGivenBack = computed(() => this.order().deliveryStatus === 'rejected');
   protected readonly disableAssignDlAgent = computed(
-    () => !this.steps.may(this.order(), 'nameAgent'),
+    () => !this.steps.canPerform(this.order(), 'nameAgent'),
   );
 
   /** Opens the list of users, where delivery agents are set up. */

@@ -62,7 +62,7 @@ export class StaffOrderLinesComponent {
   readonly removed = output<number>();
 
   /** Pieces can only be counted until the order is confirmed, because that saves the counts. */
-  protected readonly canCount = computed(() => this.steps.may(this.order(), 'Confirmed'));
+  protected readonly canCount = computed(() => this.steps.canPerform(this.order(), 'Confirmed'));
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
   protected readonly subscriptionNotStartedReason = subscriptionNotStartedReason;
@@ -75,7 +75,9 @@ export class StaffOrderLinesComponent {
     const order = this.order();
     const isLeft = (order.unavailable?.[position] ?? 0) < line.quantity;
     return (
-      this.steps.may(order, 'takeOff') && !isPaidSubscriptionOrMembership(order, line) && isLeft
+      this.steps.canPerform(order, 'takeOff') &&
+      !isPaidSubscriptionOrMembership(order, line) &&
+      isLeft
     );
   }
 

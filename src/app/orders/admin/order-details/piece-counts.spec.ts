@@ -1,5 +1,5 @@
 import type { StoredOrder } from '../../order';
-import { withPieceCounts } from './piece-counts';
+import { applyPieceCounts } from './piece-counts';
 
 const eggs = { price: 40, quantity: 1, pack: { variantType: 'pieces', perPcPrice: 10 } };
 const rice = { price: 50, quantity: 3, couponDiscount: 20 };
@@ -22,7 +22,7 @@ it.each([
   ['tax on top of the price', { ...eggs, gst: 5, gstExclusive: true }, { 0: 6 }, 213, 233],
   ['a line without pieces', eggs, { 1: 9 }, 190, 210],
 ])('recalculates the amounts for %s', (_, line, counts, totalMrp, totalAmountToPaid) => {
-  expect(withPieceCounts(order(line), counts)).toMatchObject({
+  expect(applyPieceCounts(order(line), counts)).toMatchObject({
     totalMrp,
     totalAmountToPaid,
     couponDiscount: 20,

@@ -21,14 +21,14 @@ export class Refunds {
   private readonly steps = inject(OrderStepService);
 
   /** Returns undefined if the order shouldn't be returned after all, and 0 if it is returned without a refund. */
-  async refundFor(order: StoredOrder): Promise<number | undefined> {
-    const limits = await this.busy.answer(() => this.status.getRefund(order.id));
+  async askRefundAmount(order: StoredOrder): Promise<number | undefined> {
+    const limits = await this.busy.getResult(() => this.status.getRefund(order.id));
     if (!limits) return undefined;
     const isUnpaid = limits.goods < 0;
-    const subHeader = isUnpaid ? this.tell('ends_unpaid_msg', limits) : undefined;
+    const subHeader = isUnpaid ? this.getText('ends_unpaid_msg', limits) : undefined;
     // Cash and transfers can only be refunded once staff have noted that they arrived.
     const hasMoney = limits.amount > 0;
-    const message = this.tell(hasMoney ? 'refund_amount_header' : 'nothing_to_refund_msg');
+    const message = this.getText(hasMoney ? 'refund_amount_header' : 'nothing_to_refund_msg');
     // "No" also returns the order, so there has to be another way out.
     const choices = { no: this.labels.text('SHARED.no'), yes: this.labels.text('SHARED.yes') };
     const { choice } = await this.steps.ask(order, 'Returned', {
@@ -47,9 +47,9 @@ export class Refunds {
     const { amount: most, ends } = limits;
     const goods = Math.max(0, limits.goods);
     const suggested = goods || most;
-    const message = ends.length > 0 ? this.tell('refund_ends_msg', limits) : undefined;
+    const message = ends.length > 0 ? this.getText('refund_ends_msg', limits) : undefined;
     const { choice, values } = await this.steps.ask(order, 'Returned', {
-      subHeader: this.tell('enter_refund_amount'),
+      subHeader: this.getText('enter_refund_amount'),
       message,
       inputs: [
         {
@@ -67,19 +67,19 @@ export class Refunds {
     if (choice !== 'done') return undefined;
     const amount = Math.max(0, roundToCents(Number(parseTypedNumber(values?.['amount'] ?? ''))));
     if (amount > goods && amount !== most) {
-      const tooMuch = this.tell('refund_too_much_msg', limits);
+      const tooMuch = this.getText('refund_too_much_msg', limits);
       await this.shared.presentAlert(amount < most && message ? message : tooMuch);
       return undefined;
     }
     if (amount >= suggested) return amount;
     // A digit may be missing, and the refund can't be corrected afterwards.
-    const question = this.tell('refund_less_question', { ...limits, amount, goods: suggested });
+    const question = this.getText('refund_less_question', { ...limits, amount, goods: suggested });
     const answer = await this.steps.ask(order, 'Returned', { message: question });
     if (answer.choice === 'no') return this.askForAmount(order, limits);
     return answer.choice === 'yes' ? amount : undefined;
   }
 
-  private tell(label: LabelKey<'ORDER_DETAILS'>, limits?: RefundLimits): string {
+  private getText(label: LabelKey<'ORDER_DETAILS'>, limits?: RefundLimits): string {
     const { amount = 0, goods = 0, ends = [] } = limits ?? {};
     const { currencyCode } = this.environment;
     return this.labels.text(`ORDER_DETAILS.${label}`, {

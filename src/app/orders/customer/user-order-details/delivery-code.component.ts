@@ -35,7 +35,7 @@ export class DeliveryCodeComponent {
 
   protected readonly isNeeded = computed(() => needsDeliveryCode(this.order(), this.store()));
   protected readonly code = new LiveValue<number>((onChange) =>
-    this.records.followDeliveryCode(this.order().id, onChange),
+    this.records.listenToDeliveryCode(this.order().id, onChange),
   );
 
   constructor() {

@@ -92,7 +92,9 @@ export class CustomerOrderLinesComponent {
     () => this.vendors.vendorSettings().multipleVendorInvoices,
   );
   /** The stars that were tapped but aren't saved yet, and the position of their line. */
-  protected readonly picked = signal<{ rating: number; index: number } | undefined>(undefined);
+  protected readonly unsavedRating = signal<{ rating: number; index: number } | undefined>(
+    undefined,
+  );
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
   protected readonly linePrice = linePrice;
@@ -117,10 +119,10 @@ export class CustomerOrderLinesComponent {
   }
 
   protected async rate(rating: number, line: OrderLine, index: number): Promise<void> {
-    this.picked.set({ rating, index });
+    this.unsavedRating.set({ rating, index });
     await this.logRatingChange(rating, line, index);
     // Clear the tapped stars. By now, the order contains the rating, or saving it has failed.
-    this.picked.set(undefined);
+    this.unsavedRating.set(undefined);
   }
 
   private async logRatingChange(rating: number, line: OrderLine, index: number): Promise<void> {

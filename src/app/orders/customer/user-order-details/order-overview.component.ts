@@ -67,7 +67,7 @@ export class OrderOverviewComponent {
   );
   protected readonly mustPay = computed(() => mustPayInApp(this.order()));
   protected readonly heading = computed(() => orderHeading(this.order()));
-  protected readonly money = computed(() => describeOrderPayment(this.order()));
+  protected readonly paymentSummary = computed(() => describeOrderPayment(this.order()));
 
   protected readonly isNotStarted = computed(() => {
     const { deliveryStatus = 'notStarted', status } = this.order();

@@ -1,18 +1,19 @@
 import { isPaymentReceived } from '../../../../../common/payment.ts';
-import { amountOutsideApp, cashDue } from '../../../../../common/amount-due.ts';
+import { cashDue, cashOrTransferAmount } from '../../../../../common/amount-due.ts';
 import type { Label } from '../../../core/language/label.service';
 import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
 import { type Order, hasEndedEarly, isStorePickup, mustPayInApp, statusLabel } from '../../order';
 
-const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
+const toPayLabel = 'USER_ORDER_DETAILS.to_pay_msg';
 
 /** Returns the order's status in a few words, or that the order waits for the customer's payment. */
 export function orderHeading(order: Order): LabelledAmount {
-  const label = mustPayInApp(order) && order.status !== 'Dispatched' ? toPay : stateOf(order);
+  const label =
+    mustPayInApp(order) && order.status !== 'Dispatched' ? toPayLabel : getStatusLabel(order);
   return { label, amount: cashDue(order) };
 }
 
-function stateOf(order: Order): Label {
+function getStatusLabel(order: Order): Label {
   const { orderType, status, totalAmountToPaid } = order;
   if (status === 'Dispatched') {
     return isStorePickup(order)
@@ -30,12 +31,12 @@ export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
 /** Returns what was paid, is due or was refunded, with the amounts. Leaves out what the heading already says. */
 export function describeOrderPayment(order: Order): LabelledAmount[] {
   const { heldBack, payment } = order;
-  const amount = amountOutsideApp(order);
+  const amount = cashOrTransferAmount(order);
   const told = paymentNotes(order, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
   if (mustPayInApp(order) && order.status === 'Dispatched')
-    told.push({ label: toPay, amount: cashDue(order) });
+    told.push({ label: toPayLabel, amount: cashDue(order) });
   if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
-    told.push({ label: cashLabel(order), amount });
+    told.push({ label: getCashLabel(order), amount });
   }
   if (heldBack) {
     told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
@@ -45,7 +46,7 @@ export function describeOrderPayment(order: Order): LabelledAmount[] {
     : told;
 }
 
-function cashLabel(order: Order): Label {
+function getCashLabel(order: Order): Label {
   if (order.status === 'Delivered') return 'USER_ORDER_DETAILS.not_noted_msg';
   return isStorePickup(order)
     ? 'USER_ORDER_DETAILS.pay_at_pickup'

@@ -14,7 +14,7 @@ import { UnavailableLinesComponent } from '../../unavailable-lines.component';
     @if (hasOwnPrice(order())) {
       <app-price-details section="USER_ORDER_DETAILS" [order]="order()" />
     }
-    @if (hasProof()) {
+    @if (hasPaymentProof()) {
       <ion-card>
         <h2>{{ 'USER_ORDER_DETAILS.payment_info' | translate }}</h2>
         <app-transfer-proof [payment]="order().payment" />
@@ -32,7 +32,7 @@ import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 export class OrderTotalsComponent {
   readonly order = input.required<StoredOrder>();
 
-  protected readonly hasProof = computed(() => {
+  protected readonly hasPaymentProof = computed(() => {
     const { completed, screenshot, textDetails } = this.order().payment;
     return completed && Boolean(screenshot || textDetails);
   });

@@ -44,10 +44,12 @@ it.each<[string, Partial<Order>, { inBar: unknown[]; atEnd: unknown[] }]>([
     [NavController, {}],
     [
       OrderRecordsService,
-      { followOrder: (_id: number, onChange: (o: object) => void) => (onChange(order), () => {}) },
+      {
+        listenToOrder: (_id: number, onChange: (o: object) => void) => (onChange(order), () => {}),
+      },
     ],
     [OrderStatusService, {}],
-    [OrderStepService, { may: ({ status }: Order) => status === 'Confirmed' }],
+    [OrderStepService, { canPerform: ({ status }: Order) => status === 'Confirmed' }],
     [SharedService, {}],
   ]);
   TestBed.configureTestingModule({

@@ -79,8 +79,8 @@ export default class UserOrderDetailsPage {
 
   protected readonly order = new LiveValue<StoredOrder>((onChange) =>
     this.orderDocId
-      ? this.records.followStoredOrder(this.orderDocId, onChange)
-      : this.records.followOrder(this.orderId, onChange),
+      ? this.records.listenToStoredOrder(this.orderDocId, onChange)
+      : this.records.listenToOrder(this.orderId, onChange),
   );
   protected readonly number = computed(() => (this.order.value()?.orderId ?? this.orderId) || '…');
   private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);
@@ -92,7 +92,7 @@ export default class UserOrderDetailsPage {
   private readonly now = signal(Date.now());
   protected readonly canCancel = computed(() => {
     const order = this.order.value();
-    return order && this.steps.may(order, 'Cancelled', this.now());
+    return order && this.steps.canPerform(order, 'Cancelled', this.now());
   });
 
   protected readonly cashDue = cashDue;

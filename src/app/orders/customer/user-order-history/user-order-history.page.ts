@@ -41,7 +41,7 @@ export default class UserOrderHistoryPage {
   private readonly nav = inject(NavController);
 
   protected readonly orders = this.records.getOrders(() => this.session.uid());
-  protected readonly drawn = new RenderedRows(() => this.orders.value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.orders.value() ?? [], 8);
   private shownUid?: string;
 
   protected readonly isBeingDelivered = isBeingDelivered;

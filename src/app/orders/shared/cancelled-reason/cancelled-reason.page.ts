@@ -25,7 +25,7 @@ export default class CancelledReasonPage implements OnInit {
 
   private readonly steps = inject(OrderStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.follow(this.order(), 'Cancelled', gone),
+    (gone) => this.steps.listenForConflict(this.order(), 'Cancelled', gone),
     () => this.closeModal(),
   );
 

@@ -59,22 +59,24 @@ export default class EditOrderPage implements OnInit {
 
   readonly order = input.required<StoredOrder>();
 
-  protected readonly unavailable = linkedSignal(() => this.order().unavailable ?? {});
+  protected readonly unavailableUnits = linkedSignal(() => this.order().unavailable ?? {});
   /** How much the price falls because of the units that are marked now, without those marked before. */
   protected readonly newlyUnavailable = computed(() => {
     const order = this.order();
-    const { unavailablePrice } = recalculateAmounts(order, { unavailable: this.unavailable() });
+    const { unavailablePrice } = recalculateAmounts(order, {
+      unavailable: this.unavailableUnits(),
+    });
     return roundToCents(unavailablePrice - (order.unavailablePrice ?? 0));
   });
   private readonly steps = inject(OrderStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.follow(this.order(), 'takeOff', gone),
+    (gone) => this.steps.listenForConflict(this.order(), 'takeOff', gone),
     () => this.closeModal(),
   );
   protected readonly isPaymentReceived = isPaymentReceived;
   protected readonly isPaidSubscriptionOrMembership = isPaidSubscriptionOrMembership;
 
-  private readonly unsaved = confirmBeforeLeaving(() => this.unavailable());
+  private readonly unsaved = confirmBeforeLeaving(() => this.unavailableUnits());
 
   ngOnInit(): void {
     this.conflicts.start();
@@ -86,15 +88,15 @@ export default class EditOrderPage implements OnInit {
   }
 
   protected change(position: number, units: number): void {
-    this.unavailable.update((unavailable) => ({ ...unavailable, [position]: units }));
+    this.unavailableUnits.update((unavailable) => ({ ...unavailable, [position]: units }));
   }
 
   protected async save(): Promise<void> {
-    const unavailable = this.unavailable();
+    const unavailable = this.unavailableUnits();
     if (unavailable === this.order().unavailable) return this.closeModal();
-    if (!(await this.lastItem.mayGo(this.order(), 'takeOff', unavailable))) return;
+    if (!(await this.lastItem.confirm(this.order(), 'takeOff', unavailable))) return;
     const save = () => this.records.saveUnavailableProducts(this.order().id, unavailable);
-    const isSaved = await this.conflicts.during(() => this.busy.save(this.unsaved, save));
+    const isSaved = await this.conflicts.pauseDuring(() => this.busy.save(this.unsaved, save));
     if (isSaved) this.closeModal();
   }
 

@@ -29,7 +29,7 @@ import { OrderRecordsService } from '../../order-records.service';
 import { OrderStatusService } from '../../order-status.service';
 
 /** The average speed of a delivery agent in km/h, including stops. */
-const cityPace = 20;
+const averageSpeedKmh = 20;
 
 /** Shows on a live map where the delivery agent is, and how long they still need. */
 @Component({
@@ -74,13 +74,13 @@ export default class LocationMapPage {
   /** The visible number. */
   private readonly orderId = Number(routeParam('orderId'));
   protected readonly order = new LiveValue<StoredOrder>((onChange) =>
-    this.records.followOrder(this.orderId, onChange),
+    this.records.listenToOrder(this.orderId, onChange),
   );
   /**
    * The label of the order's status if no agent is delivering it, else undefined. Also set after staff have assigned another
    * agent, until that agent sets out.
    */
-  protected readonly ended = computed(() => {
+  protected readonly endedLabel = computed(() => {
     const order = this.order.value();
     if (!order || isBeingDelivered(order)) return undefined;
     return openStatuses.includes(order.status)
@@ -89,23 +89,23 @@ export default class LocationMapPage {
   });
   /** Undefined unless the agent is delivering this order, because customers can't see where agents are at other times. */
   private readonly agentId = computed(() =>
-    this.ended() ? undefined : this.order.value()?.deliveryAgentId,
+    this.endedLabel() ? undefined : this.order.value()?.deliveryAgentId,
   );
   protected readonly agent = signal<AgentRecord | undefined>(undefined);
   protected readonly position = new LiveValue<LatLng>((onChange) =>
     this.locations.getLatestLatLngOfDeliveryAgent(this.order.value()!.id, onChange),
   );
 
-  private readonly home = computed(() => this.order.value()?.deliveryLatLng);
+  private readonly deliveryLocation = computed(() => this.order.value()?.deliveryLatLng);
   /** The map is centred on the delivery address. If its location isn't known, the map follows the agent. */
-  protected readonly centre = computed(() => this.home() ?? this.position.value());
-  protected readonly marks = computed(() =>
-    this.locations.marks(this.position.value(), this.home()),
+  protected readonly centre = computed(() => this.deliveryLocation() ?? this.position.value());
+  protected readonly markers = computed(() =>
+    this.locations.createMapMarkers(this.position.value(), this.deliveryLocation()),
   );
   protected readonly minutes = computed(() => {
-    const [from, to] = [this.position.value(), this.home()];
+    const [from, to] = [this.position.value(), this.deliveryLocation()];
     if (!from || !to) return undefined;
-    return Math.ceil((roadKm(from, to) / cityPace) * 60);
+    return Math.ceil((roadKm(from, to) / averageSpeedKmh) * 60);
   });
 
   protected readonly defaultPicture = defaultPicture;

@@ -15,7 +15,7 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 
 /** The zoom factor of a tap. It makes text that was written for paper readable on a phone. */
 const enlargement = 2.5;
-const largest = 6;
+const maxScale = 6;
 
 /**
  * The pages of a PDF document, each fitted to the screen. A tap or a pinch enlarges them. Stays empty if the document can't be
@@ -31,7 +31,7 @@ const largest = 6;
 export class PdfDocumentComponent {
   private readonly logger = inject(LogglyLoggerService);
 
-  readonly address = input.required<string>();
+  readonly url = input.required<string>();
   private readonly closed = new AbortController();
   private readonly container = viewChild.required<ElementRef<HTMLDivElement>>('container');
 
@@ -62,9 +62,9 @@ export class PdfDocumentComponent {
       if (isWhole()) viewer.updateScale({ scaleFactor: enlargement, origin: [clientX, clientY] });
       else fit();
     });
-    this.followFingers(container, viewer, fit);
+    this.zoomByPinching(container, viewer, fit);
     try {
-      const document = await getDocument({ url: this.address() }).promise;
+      const document = await getDocument({ url: this.url() }).promise;
       linkService.setDocument(document);
       viewer.setDocument(document);
     } catch (error) {
@@ -72,7 +72,7 @@ export class PdfDocumentComponent {
     }
   }
 
-  private followFingers(container: HTMLElement, viewer: PDFViewer, fit: () => void): void {
+  private zoomByPinching(container: HTMLElement, viewer: PDFViewer, fit: () => void): void {
     // The exact scale. The viewer rounds its own, and would lose the small steps of a slow pinch.
     let scale = 1;
     let whole = 1;
@@ -84,7 +84,7 @@ export class PdfDocumentComponent {
         if (viewer.currentScaleValue === 'page-fit') whole = scale;
       },
       onPinching: (origin: number[], before: number, now: number) => {
-        scale = Math.min(largest, (scale * now) / before);
+        scale = Math.min(maxScale, (scale * now) / before);
         viewer.updateScale({ scaleFactor: scale / viewer.currentScale, origin, drawingDelay: 300 });
       },
       onPinchEnd: () => {

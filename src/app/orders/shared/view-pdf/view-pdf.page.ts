@@ -17,7 +17,7 @@ import { PdfDocumentComponent } from './pdf-document.component';
     <app-page-header [backBtn]="true" [headerTxt]="headerText()" />
     <ion-content class="ground" [scrollY]="false">
       @if (pdfUrl) {
-        <app-pdf-document [address]="pdfUrl" />
+        <app-pdf-document [url]="pdfUrl" />
       }
     </ion-content>
     <ion-footer>

@@ -11,7 +11,7 @@ import { Session } from '../../../core/session';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { type StoredOrder, statusLabel } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
-import { type VendorOrderView, vendorOrderView } from '../../vendor-order';
+import { type VendorOrderView, createVendorOrderView } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The orders that contain products of the signed-in vendor, newest first and updated live. */
@@ -36,12 +36,12 @@ export default class VendorOrdersPage {
   private readonly session = inject(Session);
 
   protected readonly list = inject(VendorOrdersService).vendorOrders;
-  protected readonly drawn = new RenderedRows(() => this.list.value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.list.value() ?? [], 8);
 
   protected readonly statusLabel = statusLabel;
 
   protected viewOf(order: StoredOrder): VendorOrderView {
-    return vendorOrderView(order, this.session.uid());
+    return createVendorOrderView(order, this.session.uid());
   }
 
   ionViewWillEnter(): void {

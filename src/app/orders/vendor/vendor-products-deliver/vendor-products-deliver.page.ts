@@ -11,7 +11,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliver';
-import { type VendorOrderView, withoutRemovedUnits } from '../../vendor-order';
+import { type VendorOrderView, omitRemovedUnits } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The products that the signed-in vendor still has to hand over, and the orders that need them. */
@@ -37,10 +37,10 @@ export default class VendorProductsDeliverPage {
     this.service.getOrdersForProductsNeedToDeliver(begin),
   );
   protected readonly products = computed(() =>
-    productsToDeliver((this.orders.value() ?? []).map(withoutRemovedUnits)),
+    productsToDeliver((this.orders.value() ?? []).map(omitRemovedUnits)),
   );
 
-  protected readonly drawn = new RenderedRows(this.products, 8);
+  protected readonly renderedRows = new RenderedRows(this.products, 8);
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;
 

@@ -25,5 +25,5 @@ it.each([
   page.componentRef.setInput('form', { settings: {}, place: () => Promise.reject(error) });
   await page.componentInstance.ionViewDidEnter();
   await expect(steps!.createOrder()).rejects.toThrow();
-  expect(page.componentInstance['fault']()).toBe(fault);
+  expect(page.componentInstance['errorMessage']()).toBe(fault);
 });

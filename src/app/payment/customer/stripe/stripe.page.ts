@@ -58,7 +58,7 @@ export default class StripePage {
   private readonly logger = inject(LogglyLoggerService);
 
   protected readonly card = signal<StripeCardField | undefined>(undefined);
-  protected readonly fault = signal('');
+  protected readonly errorMessage = signal('');
   protected readonly isPaying = signal(false);
   private client?: StripeClient;
 
@@ -71,7 +71,7 @@ export default class StripePage {
       this.client = await this.checkout.load(this.form().settings.publishableKey ?? '');
       const card = this.client.elements().create('card', { style });
       card.mount('#card-element');
-      card.on('change', ({ error }) => this.fault.set(error?.message ?? ''));
+      card.on('change', ({ error }) => this.errorMessage.set(error?.message ?? ''));
       this.card.set(card);
     } catch (error) {
       this.showFault(error, 'setupStripe');
@@ -87,7 +87,7 @@ export default class StripePage {
         type: 'card',
         card,
       });
-      this.fault.set(error?.message ?? '');
+      this.errorMessage.set(error?.message ?? '');
       if (paymentMethod) await this.form().pay(paymentMethod.id);
     } catch (error) {
       this.showFault(error, 'makePayment');
@@ -98,6 +98,6 @@ export default class StripePage {
 
   private showFault(error: unknown, operation: string): void {
     this.logger.log(error, `stripe:${operation}`);
-    this.fault.set(this.labels.text('SHARED.some_issue_msg'));
+    this.errorMessage.set(this.labels.text('SHARED.some_issue_msg'));
   }
 }

@@ -16,9 +16,9 @@ import { PickDropService } from '../../pick-drop.service';
 
 interface Tab {
   name: 'pending' | 'picked' | 'delivered';
-  holds: PickDropStatus[];
+  statuses: PickDropStatus[];
   /** The label to show if there are no such parcels. */
-  none: string;
+  emptyLabel: string;
 }
 
 /** The agent's parcels, in three tabs: pending, picked up, and finished. */
@@ -50,14 +50,14 @@ export default class PickupOrdersPage {
   private readonly service = inject(PickDropService);
 
   protected readonly tabs: Tab[] = [
-    { name: 'pending', holds: ['pending'], none: 'no_pending_orders' },
-    { name: 'picked', holds: ['picked'], none: 'no_picked_orders' },
-    { name: 'delivered', holds: ['delivered', 'cancelled'], none: 'no_delivered_orders' },
+    { name: 'pending', statuses: ['pending'], emptyLabel: 'no_pending_orders' },
+    { name: 'picked', statuses: ['picked'], emptyLabel: 'no_picked_orders' },
+    { name: 'delivered', statuses: ['delivered', 'cancelled'], emptyLabel: 'no_delivered_orders' },
   ];
   protected readonly tab = signal(this.tabs[0]!);
   protected readonly list = this.service.agentOrders;
   protected readonly orders = computed(() =>
-    this.list.value()?.filter(({ status }) => this.tab().holds.includes(status)),
+    this.list.value()?.filter(({ status }) => this.tab().statuses.includes(status)),
   );
 
   constructor() {

@@ -138,7 +138,7 @@ export default class PickDropMapPage implements OnInit {
 
   protected async showArea(): Promise<void> {
     const { address, city, pincode, state } = this.address();
-    const found = await this.busy.answer(() =>
+    const found = await this.busy.getResult(() =>
       this.geocoding.getLatLngFromAddress(`${address}, ${city}, ${state} ${pincode}`),
     );
     if (!found) return;

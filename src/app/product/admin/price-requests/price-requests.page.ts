@@ -48,7 +48,7 @@ export default class PriceRequestsPage {
     this.service.getAllPriceRequests(onChange),
   );
   protected readonly searchRequest = signal('');
-  protected readonly found = computed(() => {
+  protected readonly filteredRequests = computed(() => {
     const wanted = this.searchRequest().trim().toLocaleLowerCase();
     return this.requests
       .value()
@@ -56,7 +56,7 @@ export default class PriceRequestsPage {
         `${userName} ${userPhone}`.toLocaleLowerCase().includes(wanted),
       );
   });
-  protected readonly drawn = new RenderedRows(() => this.found() ?? [], 15);
+  protected readonly renderedRows = new RenderedRows(() => this.filteredRequests() ?? [], 15);
 
   protected readonly hidePlaceholderName = hidePlaceholderName;
 
@@ -75,7 +75,7 @@ export default class PriceRequestsPage {
   ): Promise<void> {
     // Put the switch back. It moves when the server has saved the change, because it shows the stored record.
     target.checked = active;
-    const answer = await this.busy.answer(async () => {
+    const answer = await this.busy.getResult(async () => {
       if (!active) return this.service.acceptPriceRequest(uid);
       await this.service.rejectPriceRequest(uid);
       return this.labels.text('PRICE_REQUESTS.prices_are_inactive_for_user');

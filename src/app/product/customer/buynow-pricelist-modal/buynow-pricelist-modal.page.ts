@@ -70,7 +70,7 @@ export default class BuynowPricelistModalPage {
     const product = this.product();
     if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return;
     const line = this.cartLines.getPriceListCartObj(product, index, this.quantities()[index]);
-    if (await this.buyNow.tellIfUnavailable([line])) return;
+    if (await this.buyNow.warnIfUnavailable([line])) return;
     await this.closePriceListModal();
     await this.buyNow.checkOut(line);
   }

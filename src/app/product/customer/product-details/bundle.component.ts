@@ -13,7 +13,7 @@ import {
   type CardProduct,
   ProductCardActions,
   checkPdtStock,
-  needsOwnScreen,
+  needsProductPage,
   showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
 import { VariantNamePipe } from '../../../product-cards/variant-name.pipe';
@@ -24,10 +24,10 @@ const priceOf = (product: CardProduct): number | undefined =>
   unitPrice(product, 1, product.isPriceList ? product.priceList?.[0]?.weight : undefined)?.price;
 
 /** Whether a product can be sold in a bundle: it needs a price and stock, and no booking. */
-const canGoAlong = (product: ProductWithId): boolean =>
+const canBeBundled = (product: ProductWithId): boolean =>
   product.status !== false &&
   !product.inactiveByVendor &&
-  !needsOwnScreen(product) &&
+  !needsProductPage(product) &&
   showPriceBasedOnType(product) &&
   !!priceOf(product) &&
   !checkPdtStock({ ...product, priceList: product.priceList?.slice(0, 1) });
@@ -78,8 +78,8 @@ export class ProductBundleComponent {
       .catch((): ProductWithId[] => []);
     const inStock = ids
       .map((id) => found.find((product) => product.id === id))
-      .filter((product): product is ProductWithId => !!product && canGoAlong(product));
-    const products = await this.display.atCustomersPrices(inStock);
+      .filter((product): product is ProductWithId => !!product && canBeBundled(product));
+    const products = await this.display.applyCustomerPrices(inStock);
     if (offer === this.offer()) this.show(products);
   }
 

@@ -37,7 +37,7 @@ export class ProductDetailsChoicesComponent {
   /** Id of the option that is shown; empty for the main product. */
   readonly oid = input.required<string>();
   readonly choices = input.required<ProductChoices>();
-  readonly ordering = input.required<ProductPurchase>();
+  readonly purchase = input.required<ProductPurchase>();
   readonly dealTime = input.required<string>();
   readonly showProductPrices = input.required<boolean>();
   /** Emits the id of the chosen option; empty for the main product. */

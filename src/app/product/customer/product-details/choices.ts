@@ -3,7 +3,7 @@ import { findVariantIndex } from '../../../../../common/variant.ts';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { CardProduct } from '../../../product-cards/card-actions';
 
-interface Shown {
+interface ShownProduct {
   product: CardProduct | null | undefined;
   group: number;
 }
@@ -24,7 +24,7 @@ export class ProductChoices {
    * Index of the chosen variant. The first variant of the group is selected when another product or group is shown, but not when
    * the same product is loaded again or has new prices.
    */
-  readonly currentVariantIndex = linkedSignal<Shown, number>({
+  readonly currentVariantIndex = linkedSignal<ShownProduct, number>({
     source: () => ({ product: this.product(), group: this.currentGroupIndex() }),
     computation: ({ product, group }, before) => {
       const isSame = before?.source.product?.id === product?.id && before?.source.group === group;
@@ -35,7 +35,7 @@ export class ProductChoices {
     },
   });
   /** The chosen variant; undefined for a product without variants. */
-  readonly row = computed<PriceListEntry | undefined>(() => {
+  readonly currentVariant = computed<PriceListEntry | undefined>(() => {
     const product = this.product();
     return product?.isPriceList ? product.priceList?.[this.currentVariantIndex()] : undefined;
   });

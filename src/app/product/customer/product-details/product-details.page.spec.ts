@@ -63,7 +63,7 @@ it('shows the prices of a deal when it begins and ends, and keeps the chosen var
       { provide: ConfigService, useValue: { environment: {} } },
       { provide: LabelService, useValue: { text: String } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
-      { provide: WidgetRecordsService, useValue: { redraw: async () => {} } },
+      { provide: WidgetRecordsService, useValue: { redrawSections: async () => {} } },
     ],
   });
   TestBed.overrideComponent(ProductDetailsPage, { set: { template: '', imports: [] } });
@@ -75,7 +75,7 @@ it('shows the prices of a deal when it begins and ends, and keeps the chosen var
     priceList: ['100 g', '1 kg'].map((weight, at) => ({ weight, price: 50 + 50 * at })),
     deal: { isAllowed: true, discount: 10, start: moment('09:00'), end: moment('18:00') },
   };
-  const [product] = await TestBed.inject(ProductDisplayService).atCustomersPrices([tea as never]);
+  const [product] = await TestBed.inject(ProductDisplayService).applyCustomerPrices([tea as never]);
   page['show'](product!);
   page['choices'].currentVariantIndex.set(1);
   const priceAt = async (time: string) => {
@@ -83,7 +83,7 @@ it('shows the prices of a deal when it begins and ends, and keeps the chosen var
     await vi.advanceTimersByTimeAsync(5 * 60_000);
     TestBed.tick();
     await vi.advanceTimersByTimeAsync(0);
-    return page['choices'].row();
+    return page['choices'].currentVariant();
   };
   expect(await priceAt('08:30')).toMatchObject({ weight: '1 kg', discountedPrice: 100 });
   expect(await priceAt('09:00')).toMatchObject({ weight: '1 kg', discountedPrice: 90 });

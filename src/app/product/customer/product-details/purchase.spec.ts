@@ -125,7 +125,7 @@ it('selects a variant by its label, together with its group', async () => {
   ];
   const shirt = { id: 'shirt', isPriceList: true, priceList, variantGroups: { groups } };
   const { choices } = await openProduct(shirt as unknown as CardProduct, []);
-  const chosen = () => [choices.currentGroupIndex(), choices.row()?.weight];
+  const chosen = () => [choices.currentGroupIndex(), choices.currentVariant()?.weight];
   choices.selectVariant('XL');
   expect(chosen()).toEqual([1, 'XL']);
   choices.selectVariant('deleted');

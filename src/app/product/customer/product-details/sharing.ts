@@ -13,7 +13,7 @@ import type { CardProduct } from '../../../product-cards/card-actions';
 import { Store } from '../../../settings/store.service';
 
 /** The product to share, as the customer sees it on its page. */
-interface Shared {
+interface SharedProduct {
   product: CardProduct;
   /** The chosen variant. */
   row?: PriceListEntry;
@@ -35,12 +35,12 @@ export class ProductSharing {
     addIcons({ close, images, share });
   }
 
-  async share(shown: Shared): Promise<void> {
+  async share(shown: SharedProduct): Promise<void> {
     if (this.environment.shareCatalogue) await this.openShareActionsheet(shown);
     else await this.shareProduct(shown);
   }
 
-  private async openShareActionsheet(shown: Shared): Promise<void> {
+  private async openShareActionsheet(shown: SharedProduct): Promise<void> {
     const sheet = await this.actionSheets.create({
       header: this.labels.text('PRODUCT_DETAILS.choose_option'),
       buttons: [
@@ -65,7 +65,7 @@ export class ProductSharing {
     await sheet.present();
   }
 
-  private async shareProduct(shown: Shared): Promise<void> {
+  private async shareProduct(shown: SharedProduct): Promise<void> {
     const { dynamicLink } = shown.product;
     if (!dynamicLink)
       return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.product_sharing_error'));
@@ -80,7 +80,7 @@ export class ProductSharing {
   }
 
   /** Returns a sentence about the product, with its price if the customer may see prices. */
-  private describeProduct({ product, row, hasPrice }: Shared, store: string): string {
+  private describeProduct({ product, row, hasPrice }: SharedProduct, store: string): string {
     const { discountedPrice = 0 } = row ?? product;
     const price = row ? 'starting_from' : 'at';
     return this.labels.text(

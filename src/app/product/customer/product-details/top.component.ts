@@ -69,8 +69,8 @@ export class ProductTopComponent {
   readonly product = input.required<CardProduct>();
   /** The rating of the main product, even if one of its options is shown. */
   readonly rating = input.required<CardProduct['rating']>();
-  readonly ordering = input.required<ProductPurchase>();
-  readonly isOffSale = input.required<boolean>();
+  readonly purchase = input.required<ProductPurchase>();
+  readonly isProductInactive = input.required<boolean>();
   readonly showProductPrices = input.required<boolean>();
 
   private readonly settings = inject(AdminSettingsService);

@@ -63,10 +63,10 @@ export default class RateProductPage {
     const isStored = await this.busy.save(unsaved, () =>
       this.ratings.submitRating(rating, this.ratedId(), ...line),
     );
-    if (isStored) await this.thank();
+    if (isStored) await this.showThanks();
   }
 
-  private async thank(): Promise<void> {
+  private async showThanks(): Promise<void> {
     const answer = this.productIndex() === -1 ? undefined : 'order-product';
     await this.shared.showAlert(this.labels.text('RATE_ORDER.thanks_for_rating'), () =>
       this.closeModal(answer),

@@ -50,14 +50,14 @@ export default class AdminBannersPage {
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly followed = new LiveValue<StoredBanner[]>((onChange) =>
+  protected readonly storedBanners = new LiveValue<StoredBanner[]>((onChange) =>
     this.service.getSubscribedBanners(onChange),
   );
   protected readonly banners = computed(() => {
-    const banners = this.followed.value();
+    const banners = this.storedBanners.value();
     return banners && sortBanners(banners);
   });
-  protected readonly isActive = new FeatureSwitch(
+  protected readonly featureSwitch = new FeatureSwitch(
     () => this.service.getBannersActiveStatus(),
     (isActive) => this.service.changeBannersStatus(isActive),
   );
@@ -65,11 +65,11 @@ export default class AdminBannersPage {
 
   constructor() {
     addIcons({ addOutline, trashOutline });
-    this.followed.load();
+    this.storedBanners.load();
   }
 
   ionViewWillEnter(): void {
-    void this.isActive.load();
+    void this.featureSwitch.load();
   }
 
   /** Returns the link's kind and target, such as "Category: Bakery". */

@@ -39,10 +39,10 @@ export default class AdminBestSellersPage {
   private readonly service = inject(BestSellersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly isActive = new FeatureSwitch(
+  protected readonly featureSwitch = new FeatureSwitch(
     () => this.service.getBestSellersActiveStatus(),
     (isActive) => this.service.changeBestSellersStatus(isActive),
-    { done: 'ADMIN_BEST_SELLERS.status_changed_successfully' },
+    { successLabel: 'ADMIN_BEST_SELLERS.status_changed_successfully' },
   );
   protected readonly products = new LiveValue<(Product & { id: string; sortedAt: DateLike })[]>(
     (onChange) =>
@@ -58,12 +58,12 @@ export default class AdminBestSellersPage {
   }
 
   ionViewWillEnter(): void {
-    void this.isActive.load();
+    void this.featureSwitch.load();
   }
 
   protected load(): void {
     this.products.load();
-    void this.isActive.load();
+    void this.featureSwitch.load();
   }
 
   protected readonly move = (id: string, sortedAt: Date): Promise<void> =>

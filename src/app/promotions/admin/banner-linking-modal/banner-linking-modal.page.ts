@@ -95,7 +95,7 @@ export default class BannerLinkingModalPage {
   }
 
   protected search(text: string, isSent = false): void {
-    if (this.isProduct()) this.products.type(text, isSent);
+    if (this.isProduct()) this.products.setText(text, isSent);
     else this.searchValue.set(text);
   }
 

@@ -46,17 +46,20 @@ export default class BannerSettingsPage {
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
 
-  private readonly opened = inject(Router).currentNavigation()?.extras.state as
+  private readonly navigationState = inject(Router).currentNavigation()?.extras.state as
     | { index: number; bannerData?: StoredBanner }
     | undefined;
-  protected readonly headerText = `${this.labels.text('BANNER_SETTINGS.banner')} ${this.opened?.index}`;
+  protected readonly headerText = `${this.labels.text('BANNER_SETTINGS.banner')} ${this.navigationState?.index}`;
   protected readonly bannerData = initialFormValues(
-    { active: Boolean(this.opened?.bannerData), link: noLink },
-    this.opened?.bannerData,
+    { active: Boolean(this.navigationState?.bannerData), link: noLink },
+    this.navigationState?.bannerData,
   );
   private readonly edit = new RecordEdit<HomeBanner>(
-    this.opened?.bannerData && { ...this.bannerData, id: this.opened.bannerData.id },
-    { whole: ['link'] },
+    this.navigationState?.bannerData && {
+      ...this.bannerData,
+      id: this.navigationState.bannerData.id,
+    },
+    { atomicFields: ['link'] },
   );
 
   /** The stored slides, live: the server adds the URL of a new picture some seconds after saving. */
@@ -67,7 +70,7 @@ export default class BannerSettingsPage {
   private readonly newPicture = signal<string | undefined>(undefined);
   protected readonly picture = computed(() => {
     const stored = this.banners.value()?.find(({ id }) => id === this.edit.id);
-    return this.newPicture() ?? (stored ?? this.opened?.bannerData)?.org ?? '';
+    return this.newPicture() ?? (stored ?? this.navigationState?.bannerData)?.org ?? '';
   });
 
   private readonly unsaved = confirmBeforeLeaving(() => [
@@ -77,12 +80,12 @@ export default class BannerSettingsPage {
 
   ionViewWillEnter(): void {
     // The list passes on the slide's number. It is missing if this page was opened by its URL: go back to the list.
-    if (!this.opened?.index) void this.nav.navigateBack('admin-banners');
+    if (!this.navigationState?.index) void this.nav.navigateBack('admin-banners');
     else this.banners.load();
   }
 
   protected async uploadBanner(): Promise<void> {
-    const picture = await this.pictures.choose();
+    const picture = await this.pictures.pickFromGallery();
     if (picture) this.newPicture.set(picture);
   }
 
@@ -91,7 +94,7 @@ export default class BannerSettingsPage {
   }
 
   protected async saveBannerData(): Promise<void> {
-    const { index } = this.opened!;
+    const { index } = this.navigationState!;
     if (this.bannerData.active && !this.picture()) {
       return this.shared.presentAlert(this.labels.text('BANNER_SETTINGS.upload_banner_msg'));
     }

@@ -61,12 +61,12 @@ export default class BestSellersModalPage {
 
   protected load(): void {
     if (this.search.isActive()) void this.search.load();
-    else void this.pages.first().catch(() => undefined);
+    else void this.pages.showFirst().catch(() => undefined);
   }
 
   protected async turn(to: 'next' | 'previous'): Promise<void> {
     await this.busy.while(async () => {
-      const isThere = await this.pages[to]();
+      const isThere = await (to === 'next' ? this.pages.showNext() : this.pages.showPrevious());
       this.isFirst.set(!isThere && to === 'previous');
       this.isLast.set(!isThere && to === 'next');
     });

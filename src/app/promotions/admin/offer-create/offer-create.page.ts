@@ -25,7 +25,7 @@ import { OfferService } from '../../offer.service';
 import type { Offer } from '../../offer';
 
 /** The maximum number of pictures that can be chosen from the gallery at once. */
-const imagesAtOnce = 3;
+const maxImagesAtOnce = 3;
 
 /** Creates, changes or deletes an offer. */
 @Component({
@@ -63,7 +63,7 @@ export default class OfferCreatePage {
   private readonly edit = new RecordEdit<Offer>(
     this.offerData && { ...this.form(), id: this.offerId },
     {
-      keys: ['url'],
+      keyFields: ['url'],
     },
   );
 
@@ -79,7 +79,7 @@ export default class OfferCreatePage {
 
   protected async openImageActionSheet(): Promise<void> {
     const chosen = await this.pictures.pickSeveral(true);
-    if (chosen.length > imagesAtOnce) return this.tell('select_max_images_from_gallery');
+    if (chosen.length > maxImagesAtOnce) return this.presentAlert('select_max_images_from_gallery');
     this.images.update((images) => [...images, ...chosen.map((url) => ({ url }))]);
   }
 
@@ -88,7 +88,7 @@ export default class OfferCreatePage {
   }
 
   protected async saveOffer(): Promise<void> {
-    if (!this.name()) return this.tell('please_enter_offer_name');
+    if (!this.name()) return this.presentAlert('please_enter_offer_name');
     // New offers come first.
     const offer = { ...this.form(), ...(!this.offerId && { sortedAt: new Date() }) };
     await this.finish(
@@ -123,7 +123,7 @@ export default class OfferCreatePage {
     );
   }
 
-  private tell(message: LabelKey<'OFFER_CREATE'>): Promise<void> {
+  private presentAlert(message: LabelKey<'OFFER_CREATE'>): Promise<void> {
     return this.shared.presentAlert(this.labels.text(`OFFER_CREATE.${message}`));
   }
 }

@@ -43,7 +43,7 @@ export default class PromoPopupSettingsPage {
   protected readonly settings = new SettingsForm<PromoPopup>(
     async () => ({ ...noPopup, ...(await this.promo.getPopupData()) }),
     undefined,
-    { whole: ['banner', 'link'] },
+    { atomicFields: ['banner', 'link'] },
   );
   protected readonly popup = this.settings.values;
 

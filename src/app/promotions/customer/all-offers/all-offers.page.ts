@@ -54,15 +54,15 @@ export default class AllOffersPage {
     })),
   );
   /** Whether customers can invite friends. Only loaded if an offer links to the invitations. */
-  private readonly invites = new AsyncValue(
+  private readonly isReferralActive = new AsyncValue(
     async () => (await this.referrals.getReferralSettings())?.active === true,
   );
-  protected readonly isInvitingOver = computed(() => this.invites.value() === false);
+  protected readonly isReferralInactive = computed(() => this.isReferralActive.value() === false);
 
   constructor() {
     const areInvited = computed(() => this.cards()?.some(({ isInvitation }) => isInvitation));
     effect(() => {
-      if (areInvited()) untracked(() => void this.invites.load());
+      if (areInvited()) untracked(() => void this.isReferralActive.load());
     });
   }
 

@@ -24,7 +24,7 @@ interface RewardsForm {
 }
 
 /** Returns the rewards with defaults in place of empty fields. */
-const completed = (form: RewardsForm) => effectiveSettings('settings/referral', form);
+const applyDefaults = (form: RewardsForm) => effectiveSettings('settings/referral', form);
 
 /** Screen where the administrator sets the rewards for inviting a friend. */
 @Component({
@@ -51,7 +51,7 @@ export default class ReferralSettingsPage {
 
   protected readonly settings = new SettingsForm(
     (): Promise<RewardsForm> => this.referrals.getReferralSettings(),
-    completed,
+    applyDefaults,
   );
   protected readonly form = this.settings.values;
 

@@ -53,14 +53,14 @@ export default class AllRegionsPage {
   private readonly service = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
 
-  protected readonly isMultiRegionActive = new FeatureSwitch(
+  protected readonly multiRegionSwitch = new FeatureSwitch(
     async () => (await this.service.getActiveStatus()).active === true,
     (active) => this.service.toggleMultiRegionActive(active),
     { mayTurnOn: () => this.confirmHiddenProducts() },
   );
   protected readonly list = new AsyncValue(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
-  protected readonly drawn = new RenderedRows(() => this.regions() ?? [], 10);
+  protected readonly renderedRows = new RenderedRows(() => this.regions() ?? [], 10);
 
   constructor() {
     addIcons({ addOutline });
@@ -71,7 +71,7 @@ export default class AllRegionsPage {
   }
 
   protected load(): void {
-    void this.isMultiRegionActive.load();
+    void this.multiRegionSwitch.load();
     void this.list.load();
   }
 
@@ -80,7 +80,7 @@ export default class AllRegionsPage {
    * would no longer see them.
    */
   private async confirmHiddenProducts(): Promise<boolean> {
-    const unseen = await this.busy.answer(() => this.service.countWithoutRegion());
+    const unseen = await this.busy.getResult(() => this.service.countWithoutRegion());
     if (!unseen) return false;
     if (unseen.categories + unseen.brands === 0) return true;
     const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseen);

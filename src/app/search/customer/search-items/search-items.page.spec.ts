@@ -22,7 +22,10 @@ it.each<[string, string | undefined, string[]]>([
       [PhoneMemory, { get: async () => [] }],
       [ProductDisplayService, {}],
       [SearchEngineService, { alogoliaSearchProducts: async () => ({ found }) }],
-      [SearchSuggestionsService, { remember: async (text: string) => remembered.push(text) }],
+      [
+        SearchSuggestionsService,
+        { addRecentSearch: async (text: string) => remembered.push(text) },
+      ],
     ]);
     TestBed.configureTestingModule({
       providers: [...fakes].map(([provide, useValue]) => ({ provide, useValue })),

@@ -80,7 +80,7 @@ export default class ServiceRequestsPage {
     for (const { list } of this.sections) list.stop();
   }
 
-  protected none(status: ServiceRequest['status']): string {
+  protected getEmptyLabel(status: ServiceRequest['status']): string {
     const isAny = this.sections.some(({ list }) => list.value()?.length);
     return `SERVICE_REQUESTS.no_${isAny ? `${status.toLowerCase()}_` : ''}requests`;
   }

@@ -96,10 +96,10 @@ export default class ServiceResponsePage {
   }
 
   protected async openImageActionSheet(): Promise<void> {
-    if (this.responseImgs().length >= maxImages) return this.tell('max_image_upload_msg');
+    if (this.responseImgs().length >= maxImages) return this.presentToast('max_image_upload_msg');
     const chosen = await this.pictures.pickSeveral(true);
     const images = [...this.responseImgs(), ...chosen.map((url) => ({ url }))];
-    if (images.length > maxImages) return this.tell('select_max_image_msg');
+    if (images.length > maxImages) return this.presentToast('select_max_image_msg');
     this.responseImgs.set(images);
   }
 
@@ -110,11 +110,11 @@ export default class ServiceResponsePage {
   protected async submitResponse(): Promise<void> {
     const { active, mandatory } = this.schedule;
     const needsDate = active && mandatory && this.scheduledDates.length > 0;
-    if (!this.serviceData || !this.response()) return this.tell('provide_details_msg');
+    if (!this.serviceData || !this.response()) return this.presentToast('provide_details_msg');
     if (this.serviceData.imageMandatory && !this.responseImgs().length) {
-      return this.tell('upload_images_msg');
+      return this.presentToast('upload_images_msg');
     }
-    if (needsDate && !this.date()) return this.tell('select_service_date');
+    if (needsDate && !this.date()) return this.presentToast('select_service_date');
 
     const date = this.date();
     const request = {
@@ -124,7 +124,7 @@ export default class ServiceResponsePage {
       status: 'Pending' as const,
       serviceId: this.serviceData.id,
       attachments: [],
-      schedule: { date: date && this.store.momentOf(date), time: this.time() },
+      schedule: { date: date && this.store.fromLocalDate(date), time: this.time() },
     };
     const send = () => this.service.submitResponse(this.edit, request, this.responseImgs());
     if (
@@ -136,10 +136,10 @@ export default class ServiceResponsePage {
     )
       return;
     this.nav.back();
-    await this.tell('service_request_submitted_msg');
+    await this.presentToast('service_request_submitted_msg');
   }
 
-  private tell(message: LabelKey<'SERVICE_RESPONSE'>): Promise<void> {
+  private presentToast(message: LabelKey<'SERVICE_RESPONSE'>): Promise<void> {
     return this.shared.presentAlert(this.labels.text(`SERVICE_RESPONSE.${message}`));
   }
 }

@@ -41,24 +41,24 @@ export default class AddLanguagesPage {
   protected readonly list = new AsyncValue(() => this.service.getAvaialbleLanguages());
   protected readonly languages = this.list.value;
   /** Ids of the languages whose switch was changed here. */
-  private readonly toggled = new Set<string>();
+  private readonly toggledIds = new Set<string>();
 
   private readonly unsaved = confirmBeforeLeaving(() => this.languages());
 
   ionViewWillEnter(): void {
-    this.toggled.clear();
+    this.toggledIds.clear();
     void this.list.load();
   }
 
   protected toggleLangAdd({ id }: Language): void {
-    this.toggled.add(id);
+    this.toggledIds.add(id);
     this.languages.update((languages) =>
       languages?.map((one) => (one.id === id ? { ...one, isAdded: !one.isAdded } : one)),
     );
   }
 
   protected async onClickSave(): Promise<void> {
-    const changed = this.languages()?.filter(({ id }) => this.toggled.has(id)) ?? [];
+    const changed = this.languages()?.filter(({ id }) => this.toggledIds.has(id)) ?? [];
     if (!(await this.busy.save(this.unsaved, () => this.service.addLanguages(changed)))) return;
     await this.shared.showAlert(this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'), () =>
       this.nav.navigateBack('all-languages'),

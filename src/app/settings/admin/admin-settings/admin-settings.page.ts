@@ -31,7 +31,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AdminSettingsService } from '../../admin-settings.service';
 import type { StateCode, StoreSettings } from '../../store-settings';
 
-const noAddress: AddressRecord = {
+const emptyAddress: AddressRecord = {
   address: '',
   city: '',
   state: '',
@@ -41,12 +41,12 @@ const noAddress: AddressRecord = {
 };
 
 /** The initial content of the form, for a store without settings. */
-const newStore = {
+const emptyStoreSettings = {
   storeName: '',
   storePhone: '',
   allowComment: false,
   commentMsg: '',
-  storeAddress: noAddress,
+  storeAddress: emptyAddress,
   facebookUrl: '',
   twitterUrl: '',
   instagramUrl: '',
@@ -57,8 +57,8 @@ const newStore = {
   externalContact: { name: '', link: '' },
 };
 
-const noInvoice = { shopLogo: '', signature: '' };
-const noApp = { appStoreUrl: '', playstoreUrl: '' };
+const emptyInvoiceSettings = { shopLogo: '', signature: '' };
+const emptyAppLinks = { appStoreUrl: '', playstoreUrl: '' };
 
 const logged = loggedAs('admin-settings-page');
 
@@ -97,22 +97,22 @@ export default class AdminSettingsPage {
 
   // This form edits three documents.
   protected readonly storeForm = new SettingsForm(
-    async () => this.formOf(await this.settings.getSettingsData()),
+    async () => this.toStoreForm(await this.settings.getSettingsData()),
     undefined,
     // Merge the address as a whole: the coordinates of the old town must not stay with a new one.
-    { whole: ['storeAddress', 'externalContact'] },
+    { atomicFields: ['storeAddress', 'externalContact'] },
   );
   protected readonly invoiceForm = new SettingsForm(async () =>
-    initialFormValues(noInvoice, await this.settings.getInvoiceData()),
+    initialFormValues(emptyInvoiceSettings, await this.settings.getInvoiceData()),
   );
   protected readonly appForm = new SettingsForm(async () =>
-    initialFormValues(noApp, await this.settings.getAppData()),
+    initialFormValues(emptyAppLinks, await this.settings.getAppData()),
   );
   private readonly forms = [this.storeForm, this.invoiceForm, this.appForm];
   protected readonly store = this.storeForm.values;
   protected readonly invoice = this.invoiceForm.values;
   protected readonly app = this.appForm.values;
-  protected readonly isThere = computed(() => this.forms.every(({ values }) => values()));
+  protected readonly isLoaded = computed(() => this.forms.every(({ values }) => values()));
   protected readonly hasFailed = computed(() => this.forms.some((form) => form.hasFailed()));
 
   constructor() {
@@ -123,11 +123,14 @@ export default class AdminSettingsPage {
     for (const form of this.forms) void form.load();
   }
 
-  private formOf(stored?: StoreSettings): typeof newStore {
-    return initialFormValues(newStore, {
+  private toStoreForm(stored?: StoreSettings): typeof emptyStoreSettings {
+    return initialFormValues(emptyStoreSettings, {
       ...stored,
-      storeAddress: initialFormValues(noAddress, stored?.storeAddress),
-      externalContact: initialFormValues(newStore.externalContact, stored?.externalContact),
+      storeAddress: initialFormValues(emptyAddress, stored?.storeAddress),
+      externalContact: initialFormValues(
+        emptyStoreSettings.externalContact,
+        stored?.externalContact,
+      ),
     });
   }
 

@@ -34,7 +34,7 @@ it.each([
   const answer = vi.fn(async () => ({ status: 'success', deliverable: true, region: {} }));
   TestBed.configureTestingModule({
     providers: [
-      { provide: Busy, useValue: { answer } },
+      { provide: Busy, useValue: { getResult: answer } },
       { provide: ConfigService, useValue: { environment: { multiRegion: true } } },
       { provide: Database, useValue: {} },
       { provide: Dialogs, useValue: { open } },
@@ -43,7 +43,7 @@ it.each([
       { provide: PhoneMemory, useValue: { get: async () => undefined, set: async () => {} } },
       { provide: Session, useValue: { role: () => 'user' } },
       { provide: SharedService, useValue: { regionEvSubscribed: false } },
-      { provide: WidgetRecordsService, useValue: { renewed: { update: () => {} } } },
+      { provide: WidgetRecordsService, useValue: { reloadCount: { update: () => {} } } },
     ],
   });
   const offered = await TestBed.inject(MultiRegionService).getActiveStatus();

@@ -39,12 +39,15 @@ function openHomePage(read: () => Popup, present = async () => {}) {
       { provide: FirstScreenReady, useValue: {} },
       { provide: PhoneMemory, useValue: { get: async () => 'sale.png', set: async () => {} } },
       { provide: SharedService, useValue: shared },
-      { provide: WidgetRecordsService, useValue: { renewed, read: async () => [read()] } },
+      {
+        provide: WidgetRecordsService,
+        useValue: { reloadCount: renewed, read: async () => [read()] },
+      },
     ],
   });
   const opener = TestBed.runInInjectionContext(() => new PromoPopupOpener());
   TestBed.tick();
-  void opener.enter();
+  void opener.onPageEnter();
   return { create, modals, opener, renewed, shared };
 }
 
@@ -67,10 +70,10 @@ it('hides the pop-up if the page is left while it opens, and shows it at the nex
     () => new Promise((resolve) => (finish = resolve)),
   );
   await expect.poll(() => modals.length).toBe(1);
-  opener.leave();
+  opener.onPageLeave();
   expect(modals[0]!.style.display).toBe('none');
   finish();
-  void opener.enter();
+  void opener.onPageEnter();
   await expect.poll(() => modals.length).toBe(2);
   expect(shared.isPromoPopupViewed).toBe(false);
   finish();

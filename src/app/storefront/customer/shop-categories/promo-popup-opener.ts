@@ -17,7 +17,7 @@ import type { PromoPopup } from '../../../promotions/promo-popup';
 const storedPopupPicture = storedValue<string>('popupPicture');
 
 /** The pop-up may open this long after the home page, in milliseconds. Later, it would open under the customer's finger. */
-const latest = 500;
+const maxOpeningDelay = 500;
 
 /**
  * Shows the store's pop-up once per start of the app, together with the home page. If its picture isn't ready by then, the pop-up
@@ -34,8 +34,8 @@ export class PromoPopupOpener {
   private picture?: string;
   private popup?: PromoPopup;
   /** The pop-up, once its picture is loaded. */
-  private ready?: PromoPopup;
-  /** Resolves when `ready` is known. */
+  private loadedPopup?: PromoPopup;
+  /** Resolves when `loadedPopup` is known. */
   private prepared = Promise.resolve();
   private modal?: HTMLIonModalElement;
   private isOnPage = false;
@@ -54,31 +54,34 @@ export class PromoPopupOpener {
     }
     this.picture = picture;
     this.popup = popup;
-    this.ready = undefined;
+    this.loadedPopup = undefined;
     // The open pop-up is out of date: show the current one at the next visit.
     if (this.modal) this.shared.isPromoPopupViewed = false;
     this.close();
     if (!picture) return;
     // A download would compete with those of the first screen.
-    if ((await this.memory.get(storedPopupPicture)) !== picture) await this.firstScreen.stands;
+    if ((await this.memory.get(storedPopupPicture)) !== picture) await this.firstScreen.ready;
     if (!(await canLoadPicture(picture)) || picture !== this.picture) return;
-    this.ready = popup;
+    this.loadedPopup = popup;
     await this.memory.set(storedPopupPicture, picture);
   }
 
   /** Call this when the home page opens. Resolves when the pop-up is closed, or at once if none opens. */
-  async enter(): Promise<void> {
+  async onPageEnter(): Promise<void> {
     this.isOnPage = true;
-    await this.firstScreen.isVisible;
+    await this.firstScreen.visible;
     const seenAt = performance.now();
-    await Promise.race([this.prepared, new Promise((resolve) => setTimeout(resolve, latest))]);
-    const popup = this.ready;
+    await Promise.race([
+      this.prepared,
+      new Promise((resolve) => setTimeout(resolve, maxOpeningDelay)),
+    ]);
+    const popup = this.loadedPopup;
     if (!popup || this.shared.isPromoPopupViewed) return;
     const page = import('../../../promotions/customer/promo-popup/promo-popup.page');
     await Promise.all([page, import('../../../core/start/after-first-screen')]);
     // A link may be opening another screen already, which then covers this page a moment later.
     const isLeaving = !this.isOnPage || this.router.currentNavigation() !== null;
-    if (isLeaving || performance.now() > seenAt + latest) return;
+    if (isLeaving || performance.now() > seenAt + maxOpeningDelay) return;
     const modal = await this.dialogs.create(page, { popup }, 'promo-popup auto-height');
     this.modal = modal;
     const opened = modal.present();
@@ -92,7 +95,7 @@ export class PromoPopupOpener {
   }
 
   /** Closes the pop-up when the customer is taken to another screen, by a deep link or to sign in. */
-  leave(): void {
+  onPageLeave(): void {
     this.isOnPage = false;
     this.close();
   }

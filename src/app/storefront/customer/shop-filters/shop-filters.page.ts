@@ -17,8 +17,8 @@ import {
   type AppliedFilters,
   type FilterDefinition,
   noPriceLimit,
-  withToggledEntry,
-  withToggledValue,
+  toggleEntry,
+  toggleFilterValue,
 } from '../../../catalogue/filter-definition';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
@@ -30,13 +30,13 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { FilterSectionComponent } from './filter-section.component';
 
-type Range = [lowest: number, highest: number];
-type ParentChoice = NonNullable<AppliedFilters['parentFilterObj']>;
+type FilterRange = [lowest: number, highest: number];
+type ParentFilter = NonNullable<AppliedFilters['parentFilterObj']>;
 
 /** The filters that the customer has chosen. The dialog returns undefined if it was only closed. */
 export type FiltersResult =
   | { clearAll: true }
-  | ({ clearAll: false; parentObj: ParentChoice } & Omit<
+  | ({ clearAll: false; parentObj: ParentFilter } & Omit<
       AppliedFilters,
       'active' | 'parentFilterObj'
     >);
@@ -83,9 +83,9 @@ export default class ShopFiltersPage {
   /** In the list of a subcategory, this is the subcategory's id. */
   readonly categoryId = input<string>();
   readonly brandId = input<string>();
-  readonly discountRange = input<Range>([0, 100]);
-  readonly ratingRange = input<Range>([0, 5]);
-  readonly appliedParentFilter = input<ParentChoice>();
+  readonly discountRange = input<FilterRange>([0, 100]);
+  readonly ratingRange = input<FilterRange>([0, 5]);
+  readonly appliedParentFilter = input<ParentFilter>();
   // The customer changes `priceRange` and `adminFilters`. Each change creates new objects, so that the filters already applied to
   // the list stay unchanged.
   readonly priceRange = model<AppliedFilters['priceRange']>({ lower: 1, upper: noPriceLimit });
@@ -136,7 +136,7 @@ export default class ShopFiltersPage {
     return this.brandId() ? this.categories.getAllCategoriesForSideMenu() : [];
   });
   /** The filters that the store has defined; none while they are turned off. */
-  protected readonly offered = new AsyncValue(async () =>
+  protected readonly offeredFilters = new AsyncValue(async () =>
     (await this.filters.getActiveStatus()) ? this.filters.getAllActiveFilters() : [],
   );
 
@@ -147,20 +147,20 @@ export default class ShopFiltersPage {
   }
 
   private async askForFilters(): Promise<void> {
-    await this.offered.load();
-    this.adminFilters.set(this.offered.value()?.map(unticked) ?? []);
+    await this.offeredFilters.load();
+    this.adminFilters.set(this.offeredFilters.value()?.map(toUntickedFilter) ?? []);
   }
 
   protected selectFilters(index: number): void {
-    this.parentFilter.update((entries) => withToggledEntry(entries, index, 'isChecked'));
+    this.parentFilter.update((entries) => toggleEntry(entries, index, 'isChecked'));
   }
 
   protected toggleAdminFiltersActive(index: number): void {
-    this.adminFilters.update((filters) => withToggledEntry(filters, index, 'active'));
+    this.adminFilters.update((filters) => toggleEntry(filters, index, 'active'));
   }
 
   protected selectAdminFilters(index: number, value: number): void {
-    this.adminFilters.update((filters) => withToggledValue(filters, index, value));
+    this.adminFilters.update((filters) => toggleFilterValue(filters, index, value));
   }
 
   /** Whether the store offers this filter only for other categories or brands. */
@@ -201,7 +201,7 @@ export default class ShopFiltersPage {
   }
 }
 
-const unticked = (filter: FilterDefinition): AdminFilterChoice => ({
+const toUntickedFilter = (filter: FilterDefinition): AdminFilterChoice => ({
   ...filter,
   active: false,
   values: filter.values.map((value) => ({ value, isChecked: false })),

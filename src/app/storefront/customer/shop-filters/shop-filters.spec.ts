@@ -23,9 +23,9 @@ it("keeps what the customer has ticked when the store's own filters are loaded a
   const { componentInstance: page, componentRef } = TestBed.createComponent(ShopFiltersPage);
   componentRef.setInput('brandId', 'assam');
   page.ionViewWillEnter();
-  await expect.poll(() => page['offered'].hasFailed()).toBe(true);
+  await expect.poll(() => page['offeredFilters'].hasFailed()).toBe(true);
   page['selectFilters'](0);
   page.ionViewWillEnter();
-  await expect.poll(() => page['offered'].hasFailed()).toBe(true);
+  await expect.poll(() => page['offeredFilters'].hasFailed()).toBe(true);
   expect(page['parentFilter']()).toEqual([{ id: 'tea', name: 'Tea', isChecked: true }]);
 });

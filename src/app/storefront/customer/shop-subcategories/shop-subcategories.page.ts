@@ -46,7 +46,7 @@ export default class ShopSubcategoriesPage {
   /** Undefined until it is loaded. Shown together with the subcategories, so that these don't move down later. */
   private readonly category = signal<Partial<Category> | undefined>(undefined);
   protected readonly subcategories = this.categories.getSubcategoriesForUser(this.categoryId);
-  protected readonly shown = computed(() => {
+  protected readonly loadedCategory = computed(() => {
     const category = this.category();
     const subcategories = this.subcategories.value();
     return category && subcategories && { ...category, subcategories };

@@ -8,7 +8,7 @@ import { SearchEngineService } from '../../../search/search-engine.service';
  * The search on the page of a product list. Searches the list's category or, if it has none, the whole store. Of several products
  * with the same name, only the first is shown. Call it in a field: it needs an injection context.
  */
-export function listingSearch(categoryId?: string): ProductSearch<CardProduct> {
+export function createListingSearch(categoryId?: string): ProductSearch<CardProduct> {
   const engine = inject(SearchEngineService);
   return new ProductSearch(async (text) => {
     const names = new Set<string | undefined>();

@@ -40,11 +40,11 @@ export default class TaggedItemsPage {
   private readonly display = inject(ProductDisplayService);
   private readonly widgets = inject(WidgetsService);
 
-  private readonly wanted = computed(() => readValues(this.values()));
-  protected readonly headerText = computed(() => this.wanted().title);
-  protected readonly type = computed(() => this.wanted().type);
+  private readonly selection = computed(() => parseSelection(this.values()));
+  protected readonly headerText = computed(() => this.selection().title);
+  protected readonly type = computed(() => this.selection().type);
   protected readonly products = new AsyncValue<CardProduct[]>(async () =>
-    this.display.atCustomersPrices(await this.getItems<ProductWithId>()),
+    this.display.applyCustomerPrices(await this.getItems<ProductWithId>()),
   );
   /** Categories or brands. */
   protected readonly tiles = new AsyncValue(() => this.getItems<Tile>());
@@ -62,7 +62,7 @@ export default class TaggedItemsPage {
 
   /** Returns the records that customers can see, in the order of `ids`. */
   private async getItems<T>(): Promise<(T & { id: string })[]> {
-    const { type, ids } = this.wanted();
+    const { type, ids } = this.selection();
     const found = await this.widgets.getMultipleTaggedItems<T & { status?: boolean }>(ids, type);
     return found
       .filter(({ status }) => status !== false)
@@ -71,7 +71,7 @@ export default class TaggedItemsPage {
 }
 
 /** Parses `values`. The kind is also the name of the collection to read, so only known kinds are accepted. */
-function readValues(values: string) {
+function parseSelection(values: string) {
   const kinds = ['products', 'categories', 'brands'] as const;
   try {
     const [kind, ids, title] = JSON.parse(values);

@@ -46,7 +46,7 @@ export default class UserWishlistPage {
   protected readonly list: LazyList<CardProduct> = new LazyList(async () => {
     if (!this.session.uid()) return { found: [] };
     const shown = this.list.value()?.length ?? 0;
-    return this.priced(await this.wishlist.getWishlistProducts(Math.max(shown, pageSize)));
+    return this.addPrices(await this.wishlist.getWishlistProducts(Math.max(shown, pageSize)));
   });
 
   constructor() {
@@ -57,10 +57,13 @@ export default class UserWishlistPage {
     void this.list.load();
   }
 
-  private async priced({ found, more }: ListPart<ProductWithId>): Promise<ListPart<CardProduct>> {
+  private async addPrices({
+    found,
+    more,
+  }: ListPart<ProductWithId>): Promise<ListPart<CardProduct>> {
     return {
-      found: await this.display.atCustomersPrices(found),
-      more: more && (async () => this.priced(await more())),
+      found: await this.display.applyCustomerPrices(found),
+      more: more && (async () => this.addPrices(await more())),
     };
   }
 }

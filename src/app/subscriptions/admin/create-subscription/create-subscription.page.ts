@@ -12,9 +12,9 @@ import { SubscriptionFormComponent } from '../../subscription-form.component';
   selector: 'app-create-subscription',
   template: `
     <app-subscription-form
-      [product]="subscribed()"
+      [product]="productWithId()"
       [subSettings]="subSettings()"
-      messages="CREATE_ORDER"
+      section="CREATE_ORDER"
       (closed)="close()"
       (subscribed)="finish($event)"
     />
@@ -29,7 +29,7 @@ export default class CreateSubscriptionPage {
   readonly product = input.required<{ id: string; data: Product & { variantValue?: string } }>();
   readonly subSettings = input<SubscriptionSettings>();
 
-  protected readonly subscribed = computed(() => ({
+  protected readonly productWithId = computed(() => ({
     ...this.product().data,
     id: this.product().id,
   }));

@@ -39,7 +39,7 @@ interface Bounds {
 const noBounds: Bounds = { min: null, max: null };
 
 /** The initial content of the form, for a store that has never offered subscriptions. */
-const noSettings = {
+const emptySubscriptionSettings = {
   ...effectiveSettings('settings/subscription'),
   dailyDeliveries: noBounds,
   weeklyDeliveries: noBounds,
@@ -96,12 +96,12 @@ export default class ProductSubscriptionsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly settings = new SettingsForm(async () =>
-    initialFormValues(noSettings, await this.service.getSettings()),
+    initialFormValues(emptySubscriptionSettings, await this.service.getSettings()),
   );
   protected readonly payments = new PaymentSetupCheck();
   protected readonly findRangeFault = findRangeFault;
   protected readonly subscriptions = this.service.getSubscriptions();
-  protected readonly drawn = new RenderedRows(() => this.subscriptions.value() ?? [], 8);
+  protected readonly renderedRows = new RenderedRows(() => this.subscriptions.value() ?? [], 8);
 
   protected readonly plans = plans;
 
@@ -139,11 +139,12 @@ export default class ProductSubscriptionsPage {
   // ---- the customers' subscriptions
 
   protected async toggleActive(subscription: ProductSubscription): Promise<void> {
-    if (await this.pause.toggle(subscription)) void this.subscriptions.renew(subscription.id);
+    if (await this.pause.toggle(subscription))
+      void this.subscriptions.refreshRecord(subscription.id);
   }
 
   protected async removeSubConfirm(id: string): Promise<void> {
-    const refund = await this.busy.answer(() => this.service.getRefund(id));
+    const refund = await this.busy.getResult(() => this.service.getRefund(id));
     if (refund === undefined) return;
     const amount = showAmount(refund, this.environment.currencyCode);
     const question = refund
@@ -151,11 +152,11 @@ export default class ProductSubscriptionsPage {
       : this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
     const choices = { destructive: this.labels.text('PRODUCT_SUBSCRIPTIONS.remove') };
     const { choice } = await this.shared.ask({ message: question, choices }, (gone) =>
-      this.service.followRemoval(id, () => gone(this.labels.text('SHARED.deleted_meanwhile'))),
+      this.service.listenForRemoval(id, () => gone(this.labels.text('SHARED.deleted_meanwhile'))),
     );
     if (choice !== 'destructive') return;
     if (!(await this.busy.while(() => this.service.removeSub(id)))) return;
-    void this.subscriptions.renew(id);
+    void this.subscriptions.refreshRecord(id);
     await this.shared.presentAlert(this.labels.text('PRODUCT_SUBSCRIPTIONS.sub_removed_success'));
   }
 
@@ -164,5 +165,5 @@ export default class ProductSubscriptionsPage {
   }
 }
 
-const isFilled = (form: typeof noSettings): boolean =>
+const isFilled = (form: typeof emptySubscriptionSettings): boolean =>
   plans.every(({ plan }) => form[plan].min && form[plan].max);

@@ -6,7 +6,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { SubscriptionPauseService } from '../../pause.service';
-import { type ProductSubscription, withToggledSubscription } from '../../product-subscription';
+import { type ProductSubscription, toggleSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
 
@@ -35,6 +35,6 @@ export default class UserSubscriptionsPage {
 
   protected async toggleActive(subscription: ProductSubscription): Promise<void> {
     if (!(await this.pause.toggle(subscription))) return;
-    this.subscriptions.value.update((list) => withToggledSubscription(list, subscription));
+    this.subscriptions.value.update((list) => toggleSubscription(list, subscription));
   }
 }

@@ -30,7 +30,7 @@ const newVendor = (): EditedVendor => ({
   details: '',
 });
 
-const shown = ({ active, details, email, name, phone }: StoredVendor): EditedVendor => ({
+const toEditedVendor = ({ active, details, email, name, phone }: StoredVendor): EditedVendor => ({
   active,
   details,
   email,
@@ -65,7 +65,9 @@ export default class AddVendorPage {
 
   private readonly vendorData: StoredVendor | undefined =
     inject(Router).currentNavigation()?.extras.state?.['vendorData'];
-  protected readonly vendor = signal(this.vendorData ? shown(this.vendorData) : newVendor());
+  protected readonly vendor = signal(
+    this.vendorData ? toEditedVendor(this.vendorData) : newVendor(),
+  );
   private edit = new RecordEdit<Vendor>(this.vendorData);
   /** Whether the vendor was active when the form was opened or last saved. */
   private wasActive = this.vendorData?.active !== false;
@@ -97,7 +99,7 @@ export default class AddVendorPage {
 
   /** If the phone number is that of a customer, asks whether this customer should become the vendor, as the server arranges. */
   private async mayGetNumber(vendor: string, phone: string): Promise<boolean> {
-    const customers = await this.busy.answer(() => this.users.findCustomersByPhone(phone));
+    const customers = await this.busy.getResult(() => this.users.findCustomersByPhone(phone));
     if (!customers?.[0]) return customers !== undefined;
     const values = { phone, person: customers[0].name, vendor };
     const question = this.labels.text('ADD_VENDOR.number_of_other_question', values);
@@ -112,7 +114,7 @@ export default class AddVendorPage {
     const { id } = this.vendorData ?? {};
     if (!id || this.wasActive || !active) return true;
     // Some vendors have no account.
-    const user = await this.busy.answer(async () => (await this.users.getUserDetails(id)) ?? {});
+    const user = await this.busy.getResult(async () => (await this.users.getUserDetails(id)) ?? {});
     if (!user) return false;
     if (isBlocked(user)) {
       await this.shared.presentAlert(this.labels.text('ADD_VENDOR.unblock_first', { name }));

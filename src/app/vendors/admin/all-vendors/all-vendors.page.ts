@@ -58,7 +58,7 @@ export default class AllVendorsPage {
     (active) => this.service.toggleMultiVendorActive(active),
   );
   protected readonly vendors = new AsyncValue(() => this.service.getAllVendors());
-  protected readonly drawn = new RenderedRows(() => this.vendors.value() ?? [], 10);
+  protected readonly renderedRows = new RenderedRows(() => this.vendors.value() ?? [], 10);
 
   constructor() {
     addIcons({ addOutline });

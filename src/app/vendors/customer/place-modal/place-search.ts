@@ -1,6 +1,6 @@
 import type { UserPlace } from '../../vendor';
 
-interface Places {
+interface PlaceProvider {
   /** Returns the names of places that match the text. */
   suggest(text: string): Promise<string[]>;
   /** Returns the place with this name; without coordinates if the map doesn't know it. */
@@ -16,7 +16,7 @@ export async function suggestPlaces(
   failed: (error: unknown) => void,
   mapsKey: string,
 ): Promise<void> {
-  const places = mapsKey ? await googlePlaces(mapsKey) : await ownPlaces();
+  const places = mapsKey ? await createGoogleProvider(mapsKey) : await createLocalProvider();
   const list = document.createElement('datalist');
   list.id = `${field.id}-known`;
   field.after(list);
@@ -33,7 +33,7 @@ export async function suggestPlaces(
   await offer();
 }
 
-async function ownPlaces(): Promise<Places> {
+async function createLocalProvider(): Promise<PlaceProvider> {
   const { KNOWN_PLACES } = await import('../../../../../common/places.ts');
   const known = new Map(
     KNOWN_PLACES.map(([name, city, , , lat, lng]) => {
@@ -61,12 +61,12 @@ interface Details {
   location?: { latitude: number; longitude: number };
 }
 
-const PLACES = 'https://places.googleapis.com/v1/places';
-const SUGGESTED = ['placeId', 'text.text', 'structuredFormat.mainText.text']
+const PLACES_URL = 'https://places.googleapis.com/v1/places';
+const SUGGESTION_FIELDS = ['placeId', 'text.text', 'structuredFormat.mainText.text']
   .map((field) => `suggestions.placePrediction.${field}`)
   .join();
 
-async function googlePlaces(key: string): Promise<Places> {
+async function createGoogleProvider(key: string): Promise<PlaceProvider> {
   const { callGoogleMaps } = await import('../../../../../common/google-maps.ts');
   const known = new Map<string, Prediction>();
   // With this token, Google charges all suggestions up to the picked place as one search.
@@ -77,9 +77,9 @@ async function googlePlaces(key: string): Promise<Places> {
     if (!input || known.has(input)) return [];
     const question = { input, sessionToken };
     const answer = await callGoogleMaps<Suggestions>(
-      `${PLACES}:autocomplete`,
+      `${PLACES_URL}:autocomplete`,
       key,
-      SUGGESTED,
+      SUGGESTION_FIELDS,
       question,
     );
     const found = (answer.suggestions ?? []).map(({ placePrediction }) => placePrediction);
@@ -93,7 +93,7 @@ async function googlePlaces(key: string): Promise<Places> {
       if (!known.has(name)) await suggest(name);
       const place = known.get(name);
       if (!place) return { place: name };
-      const address = `${PLACES}/${place.placeId}?sessionToken=${sessionToken}`;
+      const address = `${PLACES_URL}/${place.placeId}?sessionToken=${sessionToken}`;
       const { location } = await callGoogleMaps<Details>(address, key, 'location');
       const position = location && { lat: location.latitude, lng: location.longitude };
       return { place: place.structuredFormat.mainText.text, ...position };

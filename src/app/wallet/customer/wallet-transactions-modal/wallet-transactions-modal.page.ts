@@ -32,17 +32,19 @@ export default class WalletTransactionsModalPage {
 
   private readonly wallet = inject(WalletService);
 
-  protected readonly read = new AsyncValue(() => this.wallet.getWalletTrans(this.uid()));
-  protected readonly transactions = computed(() => this.read.value()?.transactions);
+  protected readonly loadedTransactions = new AsyncValue(() =>
+    this.wallet.getWalletTrans(this.uid()),
+  );
+  protected readonly transactions = computed(() => this.loadedTransactions.value()?.transactions);
 
   ionViewWillEnter(): void {
-    void this.read.load();
+    void this.loadedTransactions.load();
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
     const older = await this.wallet
-      .getMoreWalletTrans(this.uid(), this.read.value()!)
+      .getMoreWalletTrans(this.uid(), this.loadedTransactions.value()!)
       .catch(() => undefined);
-    if (older) this.read.value.set(older);
+    if (older) this.loadedTransactions.value.set(older);
   };
 }

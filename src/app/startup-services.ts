@@ -8,14 +8,14 @@ import { AdminSettingsService } from './settings/admin-settings.service';
 import { WishlistService } from './storefront/wishlist.service';
 import { VendorService } from './vendors/vendor.service';
 
-interface Starting {
+interface StartupService {
   initializeSubscriptions(): void;
 }
 
 /**
  * The services that have to listen from the start, in the order in which they start. All others start when they are first used.
  */
-export const services: Type<Starting>[] = [
+export const startupServices: Type<StartupService>[] = [
   AuthService,
   ChatService,
   AddressBookService,

@@ -23,25 +23,29 @@ export function retryForAnHour(failure: unknown, { time }: { time: string }): vo
 }
 
 export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>;
-export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
+export type FindWritingUser = (event: WriteEvent) => Promise<string | undefined>;
 
 /** Returns one cloud function for each kind of document, by name. Triggers that take long get a function of their own. */
-export function createTriggerFunctions(host: () => Host, triggers: Trigger[], writer: FindWriter) {
-  const groups = Object.entries(Object.groupBy(triggers, nameOf)) as [string, Trigger[]][];
+export function createTriggerFunctions(
+  host: () => Host,
+  triggers: Trigger[],
+  writer: FindWritingUser,
+) {
+  const groups = Object.entries(Object.groupBy(triggers, functionNameOf)) as [string, Trigger[]][];
   return Object.fromEntries(
     groups.map(([name, group]) => [name, createTriggerFunction(host, group, writer)]),
   );
 }
 
 /** Returns the name of a cloud function, such as `productsOptions` for `products/{id}/options/{oid}`. */
-function nameOf({ on, isLong }: Trigger): string {
+function functionNameOf({ on, isLong }: Trigger): string {
   const words = on.split('/').filter((part) => !part.startsWith('{'));
   return [...words, ...(isLong ? ['long'] : [])]
     .map((word, at) => (at > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
     .join('');
 }
 
-function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindWriter) {
+function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindWritingUser) {
   const [{ on: document, isLong }] = group as [Trigger];
   // Handle the writes of one document one at a time. If one of the triggers isn't parallel, do the same with the writes of all
   // documents.
@@ -52,12 +56,12 @@ function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindW
   const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
   return onDocumentWrittenWithAuthContext(options, (event) =>
     inTurn([isParallel ? event.document : ''], async () =>
-      follow(host(), group, event, await writer(event)),
+      runTriggerGroup(host(), group, event, await writer(event)),
     ),
   );
 }
 
-async function follow(
+async function runTriggerGroup(
   host: Host,
   group: Trigger[],
   event: WriteEvent,
@@ -78,5 +82,5 @@ async function follow(
  * Returns who wrote a document: a user's id, "guest", or undefined for the server and the owner's console. Triggers trust those
  * most. Their `authId` is an e-mail address.
  */
-export const writerOf: FindWriter = async ({ authId = '', authType }) =>
+export const findWritingUser: FindWritingUser = async ({ authId = '', authType }) =>
   authType === 'service_account' || authId.includes('@') ? undefined : authId || 'guest';

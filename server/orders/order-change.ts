@@ -1,18 +1,18 @@
 // Changes the amounts of an existing order, for example when units are unavailable, and refunds what was paid too much.
 import { roundToCents } from '../../common/money.ts';
-import { type LaterChanges, recalculateAmounts } from '../../common/order-amounts.ts';
+import { type ChangesSinceAgreement, recalculateAmounts } from '../../common/order-amounts.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { totalHeld } from '../ledger.ts';
 import type { Transaction } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
 import { prepareSettlement } from './settlement.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { type OrderWithLedger, calculateOrderValue } from './worth.ts';
+import { type OrderWithLedger, calculateOrderValue } from './order-value.ts';
 
 /** Returns the fields of the order that change: its amounts, its payment, and those in `more`. */
-export function amountChanges(
+export function calculateAmountChanges(
   orderWithLedger: OrderWithLedger,
-  since: Partial<LaterChanges>,
+  since: Partial<ChangesSinceAgreement>,
   more: Partial<Order> = {},
 ): Partial<Order> {
   const { data } = orderWithLedger.order;
@@ -27,15 +27,19 @@ export function amountChanges(
   };
   // A cancelled or rejected order keeps showing how it was paid.
   if (isCancelledOrRejected(changed.order.data)) return changes;
-  if (isOnlyFee(changed)) {
+  if (isOnlyCashFeeLeft(changed)) {
     const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
-    return amountChanges(orderWithLedger, { ...since, fee: 0 }, { ...more, extraChargeOnPayment });
+    return calculateAmountChanges(
+      orderWithLedger,
+      { ...since, fee: 0 },
+      { ...more, extraChargeOnPayment },
+    );
   }
   return { ...changes, ...adjustPayment(changed) };
 }
 
 /** Whether the fee for paying in cash is all that is left to collect. It is then dropped. */
-function isOnlyFee(orderWithLedger: OrderWithLedger): boolean {
+function isOnlyCashFeeLeft(orderWithLedger: OrderWithLedger): boolean {
   const { extraChargeOnPayment, payment } = orderWithLedger.order.data;
   const fee = extraChargeOnPayment?.charge ?? 0;
   const isOpen = payment?.mode === 'cash' && !payment.completed;
@@ -52,9 +56,9 @@ const calculateCashToCollect = (orderWithLedger: OrderWithLedger): number =>
 export async function prepareOrderChange(
   documents: Transaction,
   orderWithLedger: OrderWithLedger,
-  ...change: [since: Partial<LaterChanges>, more?: Partial<Order>]
+  ...change: [since: Partial<ChangesSinceAgreement>, more?: Partial<Order>]
 ): Promise<() => void> {
-  const changes = amountChanges(orderWithLedger, ...change);
+  const changes = calculateAmountChanges(orderWithLedger, ...change);
   const order = { ...orderWithLedger.order, data: { ...orderWithLedger.order.data, ...changes } };
   // A cancelled order is settled by `settleOrder`, which also restocks its products and frees its time slot.
   const money = isCancelledOrRejected(order.data)

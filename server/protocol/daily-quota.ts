@@ -11,8 +11,8 @@ export const MAX_FILE_BYTES_PER_DAY = 1024 * MB;
 /** How much one person's writes can add to the records in a day, in bytes. Managing a large store takes a tenth of it. */
 const MAX_RECORD_BYTES_PER_DAY = 256 * MB;
 
-export class Allowance {
-  private readonly most: number;
+export class DailyQuota {
+  private readonly limit: number;
   /**
    * How much each person has used today, by user id, or by address for guests. So one guest can't use up the limit of all
    * others.
@@ -20,13 +20,13 @@ export class Allowance {
   private readonly used = new Map<string, number>();
 
   constructor(most = MAX_RECORD_BYTES_PER_DAY) {
-    this.most = most;
+    this.limit = most;
     setInterval(() => this.used.clear(), DAY).unref();
   }
 
   /** Whether the person whose request is being handled has reached the limit. */
   isUsedUp(): boolean {
-    return (this.used.get(currentPerson()) ?? 0) >= this.most;
+    return (this.used.get(currentPerson()) ?? 0) >= this.limit;
   }
 
   /**
@@ -39,7 +39,7 @@ export class Allowance {
   }
 
   /** Counts what people write themselves, and what functions and triggers write for them. */
-  follow(documents: Documents): this {
+  countWritesTo(documents: Documents): this {
     documents.onCommit((changes) => this.count(growthBy(changes)));
     return this;
   }

@@ -2,19 +2,19 @@ import { inject } from '@angular/core';
 import { type CanActivateFn, type Route, Router } from '@angular/router';
 import { Session } from '../core/session';
 
-const terms = '/terms-conditions';
+const termsUrl = '/terms-conditions';
 
 /** Whether the URL is the sign-in screen or the terms, which come before the store. */
-export const isSignInScreen = (url: string): boolean => url === terms || url === '/home';
+export const isSignInScreen = (url: string): boolean => url === termsUrl || url === '/home';
 
 /** Redirects every route to the store's terms until the customer has accepted them or signs out. */
-const termsFirst: CanActivateFn = (_, { url }) => {
+const requireAcceptedTerms: CanActivateFn = (_, { url }) => {
   const router = inject(Router);
-  if (!inject(Session).owesTerms() || isSignInScreen(url)) return true;
-  return router.url !== terms && router.parseUrl(terms);
+  if (!inject(Session).hasToAcceptTerms() || isSignInScreen(url)) return true;
+  return router.url !== termsUrl && router.parseUrl(termsUrl);
 };
 
 export const withTermsGuard = (route: Route): Route =>
   route.redirectTo === undefined
-    ? { ...route, canActivate: [termsFirst, ...(route.canActivate ?? [])] }
+    ? { ...route, canActivate: [requireAcceptedTerms, ...(route.canActivate ?? [])] }
     : route;

@@ -11,7 +11,7 @@ export interface LocalServer {
 
 const { apiKey, databaseURL, projectId } = environment.firebase;
 
-function localServer(): LocalServer | undefined {
+function findLocalServer(): LocalServer | undefined {
   if (!databaseURL.startsWith('http:')) return undefined;
   const inBrowser = location.protocol.startsWith('http') && location.port !== '';
   if (inBrowser) return { host: location.hostname, port: Number(location.port) };
@@ -19,7 +19,7 @@ function localServer(): LocalServer | undefined {
   return { host: hostname, port: Number(port) - 1 };
 }
 
-export const localServerAddress = localServer();
+export const localServerAddress = findLocalServer();
 
 /** Returns the URL at which a document can be read without the database client. */
 export function documentUrl(path: string): string {

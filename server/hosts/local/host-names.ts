@@ -1,6 +1,6 @@
 import { hostname, networkInterfaces } from 'node:os';
 
-const addresses = () =>
+const listNetworkAddresses = () =>
   Object.values(networkInterfaces())
     .flatMap((found) => found ?? [])
     .filter(({ family }) => family === 'IPv4');
@@ -9,12 +9,12 @@ const addresses = () =>
 export function urlHostOf(bound: string): string {
   if (['127.0.0.1', '::1', 'localhost'].includes(bound)) return 'localhost';
   if (!['0.0.0.0', '::'].includes(bound)) return bound;
-  return addresses().find(({ internal }) => !internal)?.address ?? 'localhost';
+  return listNetworkAddresses().find(({ internal }) => !internal)?.address ?? 'localhost';
 }
 
 /** Returns a pattern for all host names by which phones may have reached this machine. All of them can occur in stored URLs. */
-export function ownHostNames(publicAddress: string): string {
-  const own = addresses().map(({ address }) => address);
+export function ownHostPattern(publicAddress: string): string {
+  const own = listNetworkAddresses().map(({ address }) => address);
   const names = ['localhost', new URL(publicAddress).hostname, hostname(), ...own];
   return `(${[...new Set(names)].join('|').replaceAll('.', '[.]')})`;
 }

@@ -5,7 +5,7 @@ import { roundToCents } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
 import { agreedTermsOf, createPriceCalculator } from '../../common/order-amounts.ts';
 import { isSubscriptionDelivery } from '../../common/available-lines.ts';
-import { amountOutsideApp } from '../../common/amount-due.ts';
+import { cashOrTransferAmount } from '../../common/amount-due.ts';
 import { ledgerPath } from '../ledger.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
@@ -39,7 +39,7 @@ export function calculateOrderValue({
   if (isCancelledOrRejected(order)) return ledger.had ?? 0;
   return Math.max(
     0,
-    roundToCents(currentPrice(order, ledger) - amountSettledElsewhere({ ledger, plans })),
+    roundToCents(currentPrice(order, ledger) - calculateSubscriptionSettlements({ ledger, plans })),
   );
 }
 
@@ -53,7 +53,7 @@ export const currentPrice = (order: Order, ledger: OrderLedger): number =>
  * Returns the part of the order's price that is accounted for elsewhere: money that has moved to the ledgers of subscription
  * deliveries, and the price of what ended subscriptions didn't deliver.
  */
-export const amountSettledElsewhere = ({
+export const calculateSubscriptionSettlements = ({
   ledger: { onDays = 0 },
   plans,
 }: Pick<OrderWithLedger, 'ledger' | 'plans'>) =>
@@ -65,11 +65,11 @@ export const amountSettledElsewhere = ({
  * Adds the cash or the transfer that the order says was received. This is reliable, because only the store's own people can note
  * it.
  */
-export function withReceivedMoney(ledger: OrderLedger, order: Order): OrderLedger {
+export function addReceivedMoney(ledger: OrderLedger, order: Order): OrderLedger {
   const { completed, mode, received } = order.payment ?? {};
   const hasCome = completed === true && (mode === 'cash' || received === true);
   if (ledger.received !== undefined || !hasCome) return ledger;
-  return { ...ledger, received: Math.max(0, roundToCents(amountOutsideApp(order))) };
+  return { ...ledger, received: Math.max(0, roundToCents(cashOrTransferAmount(order))) };
 }
 
 export async function readOrderWithLedger(
@@ -85,16 +85,18 @@ export async function readOrderWithLedger(
   const payer = paidWith ? await documents.get<OrderLedger>(orderLedgerPath(paidWith)) : undefined;
   const { receivedBy = '', withAgent = 0 } = payer?.data ?? {};
   const noted = paidWith && { receivedBy, withAgent };
-  const plans = await Promise.all(subscriptionsIn(order).map((plan) => readPlan(documents, plan)));
+  const plans = await Promise.all(
+    subscriptionsIn(order).map((plan) => readStartedSubscription(documents, plan)),
+  );
   return {
     order,
-    ledger: withReceivedMoney({ ...ledger?.data, ...noted }, order.data),
+    ledger: addReceivedMoney({ ...ledger?.data, ...noted }, order.data),
     plans: plans.filter((plan) => plan !== undefined),
   };
 }
 
 /** A subscription that is bought with an order. */
-interface BoughtPlan {
+interface BoughtSubscription {
   path: string;
   line: Line;
   /** How much of it the store can supply, and the price of that after all discounts. */
@@ -102,7 +104,7 @@ interface BoughtPlan {
   price: number;
 }
 
-export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
+export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtSubscription[] {
   // The order of a single delivery contains the subscription's terms too, but starts no subscription.
   if (isSubscriptionDelivery(order)) return [];
   const worth = createPriceCalculator(agreedTermsOf(order));
@@ -138,9 +140,9 @@ export const deliveredShare = ({
 export const discountOfLine = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
   Math.max(0, couponDiscount + membershipDiscount);
 
-async function readPlan(
+async function readStartedSubscription(
   documents: Transaction,
-  { path, line, price }: BoughtPlan,
+  { path, line, price }: BoughtSubscription,
 ): Promise<StartedSubscription | undefined> {
   const [running, ledger] = await Promise.all([
     documents.get<SubscriptionProgress>(path),

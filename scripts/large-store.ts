@@ -7,7 +7,7 @@ import type { Doc, Fields } from '../server/db.ts';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import type { LocalHost } from '../server/hosts/local/host.ts';
 import { nameOf } from '../server/seed/people.ts';
-import { IN_ALL_REGIONS, type Records } from '../server/seed/sample.ts';
+import { IN_ALL_REGIONS, type RecordsByPath } from '../server/seed/sample.ts';
 
 export const GROWN_STORE = {
   products: 20_000,
@@ -28,14 +28,15 @@ export const GROWN_STORE = {
 };
 
 const HOUR = 3_600_000;
-const YEARS = 3 * 365 * 24 * HOUR;
-const AT_ONCE = 500;
+const THREE_YEARS = 3 * 365 * 24 * HOUR;
+const RECORDS_PER_COMMIT = 500;
 
-const FIRST =
+const FIRST_NAMES =
   'Aarav Asha Bina Dilip Farah Gita Hari Isha Jaya Kiran Lata Mohan Nisha Omar Priya Ravi';
-const LAST = 'Bose Das Gupta Iyer Jain Khan Kumar Mehta Nair Patel Rao Roy Sen Shah Singh Verma';
-const name = (n: number) => {
-  const [first, last] = [FIRST.split(' '), LAST.split(' ')];
+const LAST_NAMES =
+  'Bose Das Gupta Iyer Jain Khan Kumar Mehta Nair Patel Rao Roy Sen Shah Singh Verma';
+const customerName = (n: number) => {
+  const [first, last] = [FIRST_NAMES.split(' '), LAST_NAMES.split(' ')];
   return `${first[n % first.length]} ${last[Math.floor(n / first.length) % last.length]}`;
 };
 
@@ -44,37 +45,38 @@ const name = (n: number) => {
  * would take an hour. Reopen the store afterwards.
  */
 export async function growStore(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
-  const records = await grownRecords(host);
+  const records = await createRecords(host);
   // Opened after the queries above, so that it knows the indexes they created.
   const documents = new Documents(sqlite);
   const db = new LocalDb(documents);
-  for (let first = 0; first < records.length; first += AT_ONCE) {
+  for (let first = 0; first < records.length; first += RECORDS_PER_COMMIT) {
     await db.transaction(async (write) => {
-      for (const [path, fields] of records.slice(first, first + AT_ONCE)) write.set(path, fields);
+      for (const [path, fields] of records.slice(first, first + RECORDS_PER_COMMIT))
+        write.set(path, fields);
     });
   }
   host.search.clear();
-  await host.search.load(db, documents);
+  await host.search.ensureIndex(db, documents);
 }
 
-async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
+async function createRecords(host: LocalHost): Promise<[string, Fields][]> {
   const { db, publicAddress } = host;
   const samples = async (collection: string, fits: (data: Fields) => unknown = () => true) =>
     (await db.query(collection)).filter(({ data }) => fits(data));
   const data = async (path: string) => (await db.get(path))!.data;
-  const records: Records = {};
+  const records: RecordsByPath = {};
   /** Returns the nth copy of some samples. Its times are moved back, so that the copies are spread evenly over the years. */
   const copy = (from: Doc[], n: number, count: number, newest: Date) => {
     const sample = from[n % from.length]!;
     const created = (sample.data['createdAt'] ?? newest) as Date;
-    const time = newest.getTime() - ((n + 1) * YEARS) / count;
-    return { sample, fields: moved(sample.data, time - created.getTime()) as Fields };
+    const time = newest.getTime() - ((n + 1) * THREE_YEARS) / count;
+    return { sample, fields: shiftTimes(sample.data, time - created.getTime()) as Fields };
   };
   const today = host.now();
 
   const [category] = await samples('categories', ({ isSubcategories }) => !isSubcategories);
   for (let n = 0; n < GROWN_STORE.categories; n++) {
-    const sortedAt = new Date(today.getTime() - YEARS - n * HOUR);
+    const sortedAt = new Date(today.getTime() - THREE_YEARS - n * HOUR);
     records[`categories/aisle-${n}`] = { ...category!.data, name: `Aisle ${n + 1}`, sortedAt };
   }
 
@@ -99,7 +101,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   for (let n = 0; n < GROWN_STORE.customers; n++) {
     const lastAccessAt = new Date(today.getTime() - (n + 1) * HOUR);
     const phoneNo = `+9191${String(10_000_000 + n * 7919).slice(-8)}`;
-    const person = { name: name(n), phoneNo };
+    const person = { name: customerName(n), phoneNo };
     records[`users/c${n}`] = {
       ...meera,
       ...person,
@@ -151,7 +153,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
       orderId: last + GROWN_STORE.orders - n,
       msgId: `order-o${n}`,
       userId: isMeeras ? 'meera' : `c${customer}`,
-      userName: isMeeras ? nameOf('meera') : name(customer),
+      userName: isMeeras ? nameOf('meera') : customerName(customer),
       ...(!isNew && n % 4 === 0 && { deliveryAgentId: 'dev', deliveryStatus: 'delivered' }),
     };
     records[`ledger/o${n}`] = await data(`ledger/${sample.id}`);
@@ -166,7 +168,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     records[`bookings/b${n}`] = {
       ...fields,
       bookingId: `B${lastBooking + GROWN_STORE.bookings - n}`,
-      user: { ...(fields['user'] as Fields), id: `c${id}`, name: name(id) },
+      user: { ...(fields['user'] as Fields), id: `c${id}`, name: customerName(id) },
     };
   }
   records['counters/bookings'] = { last: lastBooking + GROWN_STORE.bookings };
@@ -217,14 +219,16 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
 }
 
 /** The format in which forms store a time, such as the end of a deal. */
-const written = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
+const isoTimePattern = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
 
-function moved(value: unknown, by: number): unknown {
+function shiftTimes(value: unknown, by: number): unknown {
   if (value instanceof Date) return new Date(value.getTime() + by);
-  if (typeof value === 'string' && written.test(value)) {
+  if (typeof value === 'string' && isoTimePattern.test(value)) {
     return new Date(Date.parse(value) + by).toISOString();
   }
-  if (Array.isArray(value)) return value.map((item) => moved(item, by));
+  if (Array.isArray(value)) return value.map((item) => shiftTimes(item, by));
   if (!isPlainObject(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, moved(item, by)]));
+  return Object.fromEntries(
+    Object.entries(value).map(([key, item]) => [key, shiftTimes(item, by)]),
+  );
 }

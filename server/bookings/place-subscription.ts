@@ -1,7 +1,7 @@
 // Creates subscriptions that are bought on their own. Those that are bought with an order start in `startSubscriptions`.
 import { isDeepStrictEqual } from 'node:util';
 import {
-  calculateDelivery,
+  calculateDeliveryTerms,
   goodsValue,
   isPriceAccepted,
   roundToCents,
@@ -22,7 +22,7 @@ import { LIMIT_PERIOD } from '../orders/unpaid-limit.ts';
 import { type Address, type Product, readFields, readSettings } from '../records.ts';
 import { createSubscription, readDeliveryWeekdays, type Subscription } from '../subscription.ts';
 
-interface Request {
+interface SubscriptionRequest {
   /** Chosen by the client, and the same for each retry. */
   id: string;
   wish: SubscriptionInput;
@@ -33,9 +33,9 @@ interface Request {
  * Creates a subscription at its current price; safe to retry. A retry can change the address and the payment method, but not the
  * price.
  */
-export async function subscribe(
+export async function placeSubscription(
   host: Host,
-  { id, wish, uid }: Request,
+  { id, wish, uid }: SubscriptionRequest,
 ): Promise<SubscriptionResult> {
   const path = `subscriptions/${id}`;
   await ensureAccountRemembered(host, uid);
@@ -72,7 +72,7 @@ export async function subscribe(
     const ways = await availablePaymentMethods(host, { products, isPlanAlone: true });
     if (wish.isCash && !ways.cash) return { problem: { reason: 'payment' } };
     const isNewInCash = wish.isCash && payment?.mode !== 'cash';
-    if (isNewInCash && (await hasTooManyInCash(host, documents, uid)))
+    if (isNewInCash && (await hasTooManyCashSubscriptions(host, documents, uid)))
       return { problem: { reason: 'unpaid' } };
     const now = {
       ...to,
@@ -125,7 +125,7 @@ async function findDeliveryProblem(
   const deliveries = await Promise.all(
     [undefined, ...options.map(({ id }) => id)].map(async (option) => {
       const rules = await readCurrentDeliveryRules(host, option);
-      return calculateDelivery(await findDestination(host, address, option), rules, [], 0);
+      return calculateDeliveryTerms(await findDestination(host, address, option), rules, [], 0);
     }),
   );
   if (deliveries.some(({ status }) => status) && isServedByRegion(region, address))
@@ -135,9 +135,13 @@ async function findDeliveryProblem(
 }
 
 /** How many subscriptions in cash a customer can begin in `LIMIT_PERIOD`. Each of them becomes an order in the next night. */
-const MAX_IN_CASH = 50;
+const MAX_CASH_SUBSCRIPTIONS = 50;
 
-async function hasTooManyInCash(host: Host, documents: Transaction, uid: string): Promise<boolean> {
+async function hasTooManyCashSubscriptions(
+  host: Host,
+  documents: Transaction,
+  uid: string,
+): Promise<boolean> {
   const recent = await documents.query<Subscription>('subscriptions', {
     where: [
       ['userId', '==', uid],
@@ -149,5 +153,5 @@ async function hasTooManyInCash(host: Host, documents: Transaction, uid: string)
   const inCash = recent.filter(
     ({ id, data }) => !id.includes('-') && data.payment?.mode === 'cash',
   );
-  return inCash.length >= MAX_IN_CASH;
+  return inCash.length >= MAX_CASH_SUBSCRIPTIONS;
 }

@@ -25,10 +25,10 @@ import {
 import { type MenuContext, type MenuEntry, type MenuGroup, screenNameOf } from './menu-entry';
 
 /** Needs no permission, because everybody may open the store's home page. */
-const shopRoute = 'tabs/tabs/shop-categories';
+const storefrontRoute = 'tabs/tabs/shop-categories';
 
 /** Returns the side menu of administrators. Managers get only the screens that they may open. */
-export function adminEntries(context: MenuContext): MenuGroup[] {
+export function createAdminMenu(context: MenuContext): MenuGroup[] {
   const { membership, priceReqFeature, subscriptionFeature } = context.environment;
   const groups: MenuGroup[] = [
     [
@@ -48,7 +48,7 @@ export function adminEntries(context: MenuContext): MenuGroup[] {
       {
         label: 'SIDEMENU.shop',
         icon: storefrontOutline,
-        route: shopRoute,
+        route: storefrontRoute,
       },
       {
         label: 'SIDEMENU.dashboard',
@@ -65,8 +65,8 @@ export function adminEntries(context: MenuContext): MenuGroup[] {
       {
         label: 'SIDEMENU.settings',
         icon: settingsOutline,
-        below: storeSettings(context),
-        when: context.isAdmin,
+        children: createSettingsEntries(context),
+        isVisible: context.isAdmin,
       },
     ],
     [
@@ -104,7 +104,7 @@ export function adminEntries(context: MenuContext): MenuGroup[] {
         icon: shareSocialOutline,
         glyph: 'share-1',
         action: 'share',
-        when: context.has.appUrl,
+        isVisible: context.has.appUrl,
       },
       {
         label: 'SIDEMENU.languages',
@@ -117,21 +117,21 @@ export function adminEntries(context: MenuContext): MenuGroup[] {
         icon: repeatOutline,
         glyph: 'null-4',
         route: 'product-subscriptions',
-        when: subscriptionFeature || context.has.subscriptions,
+        isVisible: subscriptionFeature || context.has.subscriptions,
       },
       {
         label: 'SIDEMENU.price_requests',
         icon: cashOutline,
         glyph: 'discount',
         route: 'price-requests',
-        when: priceReqFeature,
+        isVisible: priceReqFeature,
       },
       { label: 'SIDEMENU.filters', icon: funnelOutline, route: 'all-filters' },
       {
         label: 'SIDEMENU.membership',
         icon: ribbonOutline,
         route: 'membership-settings',
-        when: membership,
+        isVisible: membership,
       },
       { label: 'SIDEMENU.help', icon: helpCircleOutline, route: 'help' },
       { label: 'SIDEMENU.feedback', icon: chatboxOutline, route: 'all-feedbacks' },
@@ -144,22 +144,26 @@ export function adminEntries(context: MenuContext): MenuGroup[] {
   ];
   return groups.map((group) =>
     group.filter(
-      ({ route }) => !route || route === shopRoute || context.mayOpen(screenNameOf(route)),
+      ({ route }) => !route || route === storefrontRoute || context.mayOpen(screenNameOf(route)),
     ),
   );
 }
 
 /** Returns the entries of the store's settings. Those of a feature are left out while the store doesn't have it. */
-function storeSettings(context: MenuContext): MenuEntry[] {
+function createSettingsEntries(context: MenuContext): MenuEntry[] {
   const { appointmentFeature, multiRegion, multiVendor, referralFeature } = context.environment;
   return [
     { label: 'SIDEMENU.store_settings', route: 'admin-settings' },
     { label: 'SIDEMENU.payment_settings', route: 'admin-payment-settings' },
     { label: 'SIDEMENU.delivery_settings', route: 'delivery-settings' },
     { label: 'WALLET_SETTINGS.header_text', route: 'wallet-settings' },
-    { label: 'REFERRAL_SETTINGS.header_text', route: 'referral-settings', when: referralFeature },
-    { label: 'SIDEMENU.regions', route: 'all-regions', when: multiRegion },
-    { label: 'ALL_VENDORS.header_text', route: 'all-vendors', when: multiVendor },
+    {
+      label: 'REFERRAL_SETTINGS.header_text',
+      route: 'referral-settings',
+      isVisible: referralFeature,
+    },
+    { label: 'SIDEMENU.regions', route: 'all-regions', isVisible: multiRegion },
+    { label: 'ALL_VENDORS.header_text', route: 'all-vendors', isVisible: multiVendor },
     { label: 'SIDEMENU.banners', route: 'admin-banners' },
     { label: 'PROMO_POPUP_SETTINGS.header_text', route: 'promo-popup-settings' },
     { label: 'SIDEMENU.promo_video', route: 'promo-video-settings' },
@@ -169,7 +173,7 @@ function storeSettings(context: MenuContext): MenuEntry[] {
     {
       label: 'ADMIN_APPOINTMENTS.header_text',
       route: 'admin-appointments',
-      when: appointmentFeature || context.has.appointments,
+      isVisible: appointmentFeature || context.has.appointments,
     },
   ];
 }

@@ -3,19 +3,19 @@ import type { Host } from '../../host.ts';
 import { paramsOf, runFileTriggers, runTriggers } from '../../triggers/run.ts';
 import type { FileTrigger, NewFile, Trigger } from '../../triggers/trigger.ts';
 import type { DocumentChange } from '../../database/documents.ts';
-import type { Values } from '../../database/values.ts';
+import type { EncodedFields } from '../../database/values.ts';
 import { currentPerson, runOnBehalfOf } from '../../fair-turns.ts';
 import { toDoc } from './db.ts';
 
 /** A write that may have triggers. `before` and `after` are the document's fields in their stored form. */
-interface Written {
+interface DocumentWrite {
   path: string;
-  before?: Values;
-  after?: Values;
+  before?: EncodedFields;
+  after?: EncodedFields;
   at: number;
   by?: string;
 }
-type TriggerEvent = Written | NewFile;
+type TriggerEvent = DocumentWrite | NewFile;
 
 /** Separate queues, because pictures and PDFs take long, and a new order's number must not wait for them. */
 const QUEUES = ['quick', 'long', 'files'] as const;
@@ -24,14 +24,14 @@ const queueOf = (trigger: Trigger | FileTrigger): Queue =>
   'onFile' in trigger ? 'files' : trigger.isLong ? 'long' : 'quick';
 
 /** The fields that are stored together with an event. */
-interface Kept {
+interface StoredEventFields {
   tries?: number;
   queue: Queue;
   /** The person for whom the event is handled. */
   for: string;
 }
 
-interface KeptRow {
+interface StoredEventRow {
   id: number;
   queue: Queue;
   person: string;
@@ -39,7 +39,7 @@ interface KeptRow {
 }
 
 /** If the server was stopped fewer times than this while it handled an event, it repeats the event right after its next start. */
-const TRIES_AT_START = 20;
+const IMMEDIATE_TRIES = 20;
 /** How long the event waits from then on, in milliseconds. Doubles each time. */
 const FIRST_WAIT = 10 * 60_000;
 const LONGEST_WAIT = 24 * 3_600_000;
@@ -48,9 +48,9 @@ const LONGEST_WAIT = 24 * 3_600_000;
  * Returns how long after the server's start an event is repeated. `tries` counts how often the server has stopped while it
  * handled this event. The event may be the reason, and the server has to work for its users in between.
  */
-function waitAfter(tries: number): number {
-  if (tries < TRIES_AT_START) return 0;
-  return Math.min(FIRST_WAIT * 2 ** (tries - TRIES_AT_START), LONGEST_WAIT);
+function retryDelayAfter(tries: number): number {
+  if (tries < IMMEDIATE_TRIES) return 0;
+  return Math.min(FIRST_WAIT * 2 ** (tries - IMMEDIATE_TRIES), LONGEST_WAIT);
 }
 
 /**
@@ -58,14 +58,14 @@ function waitAfter(tries: number): number {
  * and those of different people at the same time. Events are stored together with the write, so a server that was stopped
  * continues with them at its next start. A trigger may then run a second time, which all triggers allow for.
  */
-export class Background {
+export class TriggerQueue {
   private readonly host: Host;
   private readonly triggers: (Trigger | FileTrigger)[];
   private readonly sqlite: DatabaseSync;
   /** The last event of each person in each queue, by the names of the queue and the person. */
-  private readonly last = new Map<string, Promise<void>>();
+  private readonly lastTasks = new Map<string, Promise<void>>();
   /** Delay in seconds before triggers run, to imitate cloud functions that have to start first. */
-  lateBy = 0;
+  delaySeconds = 0;
   /** Events that are done, but still in the table. Deleting them one by one would take as long as the triggers. */
   private done: number[] = [];
   /**
@@ -83,7 +83,7 @@ export class Background {
     this.lastId = id as number;
   }
 
-  written(changes: DocumentChange[], by?: string): void {
+  addWrites(changes: DocumentChange[], by?: string): void {
     this.add(
       changes.map(({ path, before, after }) => ({
         path,
@@ -96,7 +96,7 @@ export class Background {
     );
   }
 
-  uploaded(file: NewFile): void {
+  addUpload(file: NewFile): void {
     this.add([file]);
   }
 
@@ -104,28 +104,28 @@ export class Background {
   resume(): void {
     const kept = "text ->> 'queue' AS queue, text ->> 'for' AS person, text ->> 'tries' AS tries";
     const rows = this.sqlite.prepare(`SELECT id, ${kept} FROM news ORDER BY id`).all();
-    for (const { id, queue, person, tries } of rows as unknown as KeptRow[]) {
+    for (const { id, queue, person, tries } of rows as unknown as StoredEventRow[]) {
       const goOn = () =>
-        this.follow(id, queue, person, async () => {
+        this.enqueue(id, queue, person, async () => {
           this.sqlite
             .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
             .run((tries ?? 0) + 1, id);
           await this.run(id);
         });
-      const wait = waitAfter(tries ?? 0);
+      const wait = retryDelayAfter(tries ?? 0);
       if (wait) setTimeout(goOn, wait).unref();
       else goOn();
     }
   }
 
   /** Waits until all events are done, including those that the triggers themselves cause. */
-  async settled(): Promise<void> {
-    while (this.last.size > 0) await Promise.all(this.last.values());
+  async waitUntilIdle(): Promise<void> {
+    while (this.lastTasks.size > 0) await Promise.all(this.lastTasks.values());
   }
 
   /** Waits until all events are done, then deletes those that are left in the table. */
   async clear(): Promise<void> {
-    await this.settled();
+    await this.waitUntilIdle();
     this.sqlite.exec('DELETE FROM news');
   }
 
@@ -135,46 +135,47 @@ export class Background {
       return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ event, queue }));
     });
     if (!wanted.length) return;
-    this.forgetDone();
+    this.deleteDoneEvents();
     const insert = this.sqlite.prepare('INSERT INTO news VALUES (?, ?)');
     for (const { event, queue } of wanted) {
       const person = ('by' in event && event.by) || currentPerson();
-      const kept: Kept = { queue, for: person };
+      const kept: StoredEventFields = { queue, for: person };
       const id = ++this.lastId;
       insert.run(id, JSON.stringify({ ...event, ...kept }));
-      this.follow(id, queue, person, () => this.run(id));
+      this.enqueue(id, queue, person, () => this.run(id));
     }
   }
 
-  private follow(id: number, queue: Queue, person: string, work: () => Promise<void>) {
+  private enqueue(id: number, queue: Queue, person: string, work: () => Promise<void>) {
     const line = `${queue} ${person}`;
-    const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
+    const awake =
+      this.delaySeconds && new Promise((wake) => setTimeout(wake, this.delaySeconds * 1000));
     const finished = Promise.all([
-      this.last.get(line),
+      this.lastTasks.get(line),
       // PDFs show what the quick triggers have entered, so they are created after them.
-      queue === 'long' && this.last.get(`quick ${person}`),
+      queue === 'long' && this.lastTasks.get(`quick ${person}`),
       awake,
     ])
       .then(() => runOnBehalfOf(person, work))
       .catch((error: unknown) => this.host.log(error, 'triggers'))
       .then(() => {
         this.done.push(id);
-        if (this.last.get(line) === finished) this.last.delete(line);
-        if (this.last.size === 0) this.forgetDone();
+        if (this.lastTasks.get(line) === finished) this.lastTasks.delete(line);
+        if (this.lastTasks.size === 0) this.deleteDoneEvents();
       });
-    this.last.set(line, finished);
+    this.lastTasks.set(line, finished);
   }
 
-  private forgetDone(): void {
+  private deleteDoneEvents(): void {
     const ids = `[${this.done.splice(0).join()}]`;
     // Deletes all at once, because each separate change would wait for the disk.
     this.sqlite.prepare('DELETE FROM news WHERE id IN (SELECT value FROM json_each(?))').run(ids);
   }
 
   /** Reads an event when its turn comes. Thousands may be waiting, so they aren't kept in memory. */
-  private read(id: number): (TriggerEvent & Kept) | undefined {
+  private read(id: number): (TriggerEvent & StoredEventFields) | undefined {
     const kept = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
-    return kept && (JSON.parse(kept['text'] as string) as TriggerEvent & Kept);
+    return kept && (JSON.parse(kept['text'] as string) as TriggerEvent & StoredEventFields);
   }
 
   private async run(id: number): Promise<void> {
@@ -183,7 +184,7 @@ export class Background {
     const { queue, ...event } = kept;
     const triggers = this.triggers.filter((trigger) => queueOf(trigger) === queue);
     if ('contentType' in event) await runFileTriggers(this.host, triggers, event);
-    else await runTriggers(this.host, triggers, withDocs(event));
+    else await runTriggers(this.host, triggers, toWriteEvent(event));
   }
 
   private triggersFor(event: TriggerEvent): (Trigger | FileTrigger)[] {
@@ -194,7 +195,7 @@ export class Background {
   }
 }
 
-const withDocs = ({ path, before, after, at, by }: Written) => ({
+const toWriteEvent = ({ path, before, after, at, by }: DocumentWrite) => ({
   path,
   before: before && toDoc({ path, fields: before }),
   written: after && toDoc({ path, fields: after }),

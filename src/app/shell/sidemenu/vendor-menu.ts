@@ -11,7 +11,7 @@ import {
 import type { MenuContext, MenuGroup } from './menu-entry';
 
 /** Returns the side menu of vendors. */
-export const vendorEntries = (context: MenuContext): MenuGroup[] => [
+export const createVendorMenu = (context: MenuContext): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: receiptOutline, route: 'tabs/tabs/vendor-orders' },
     { label: 'SIDEMENU.booking_orders', icon: calendarOutline, route: 'vendor-booking-orders' },
@@ -32,7 +32,7 @@ export const vendorEntries = (context: MenuContext): MenuGroup[] => [
       name: context.storeName,
       icon: callOutline,
       action: 'call',
-      when: Boolean(context.store.storePhone),
+      isVisible: Boolean(context.store.storePhone),
     },
   ],
 ];

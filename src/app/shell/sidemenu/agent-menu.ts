@@ -2,14 +2,14 @@ import { bicycleOutline, cubeOutline, personOutline } from 'ionicons/icons';
 import type { MenuContext, MenuGroup } from './menu-entry';
 
 /** Returns the side menu of delivery agents. */
-export const agentEntries = (context: MenuContext): MenuGroup[] => [
+export const createAgentMenu = (context: MenuContext): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: bicycleOutline, route: 'tabs/tabs/delivery-orders' },
     {
       label: 'SIDEMENU.pickup_orders',
       icon: cubeOutline,
       route: 'pickup-orders',
-      when: context.environment.pickDrop || context.has.parcels,
+      isVisible: context.environment.pickDrop || context.has.parcels,
     },
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
   ],

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { parseFieldPath, valueAt } from './field-path.ts';
 import { runInTransaction } from './file.ts';
-import { NULL_KEY, compareKeys, comparisonKey, endOfKind, keyName } from './keys.ts';
+import { NULL_KEY, compareKeys, comparisonKey, escapeFieldName, keyAfterType } from './keys.ts';
 import {
   type Bound,
   type Condition,
@@ -16,7 +16,7 @@ import {
   keyRange,
   lastSegment,
 } from './query.ts';
-import type { Values } from './values.ts';
+import type { EncodedFields } from './values.ts';
 
 export interface Row {
   path: string;
@@ -26,7 +26,7 @@ export interface Row {
 }
 
 /** The index that SQLite itself creates for the primary key. */
-const BY_PATH = 'sqlite_autoindex_documents_1';
+const PATH_INDEX = 'sqlite_autoindex_documents_1';
 
 /** The maximum number of indexes to keep, because each one slows down writes. The app itself needs about 150. */
 const MAX_INDEXES = 300;
@@ -38,15 +38,15 @@ const MAX_FIELDS = 2000;
  * If a condition has at most this many matches, they are looked up first, then filtered and sorted. With more matches, it is
  * faster to walk through the documents in sort order.
  */
-const FEW = 500;
+const MAX_RARE_MATCHES = 500;
 
-export class Lookup {
+export class QueryEngine {
   private readonly sqlite: DatabaseSync;
   private readonly statements = new Map<string, StatementSync>();
   /** Names of the indexes, the most recently used last. */
   private readonly indexes: Set<string>;
   /** The array fields that have been queried, by the last part of the collection's path. */
-  private readonly listFields = new Map<string, Set<string>>();
+  private readonly arrayFields = new Map<string, Set<string>>();
   /** The names of all fields that documents have or once had. A query on any other field finds nothing, so it needs no index. */
   private readonly fields = new Map<string, Set<string>>();
 
@@ -66,7 +66,7 @@ export class Lookup {
         SELECT DISTINCT collection, key AS field FROM documents, json_each(documents.keys);
     `);
     for (const [table, known] of [
-      ['element_fields', this.listFields],
+      ['element_fields', this.arrayFields],
       ['fields', this.fields],
     ] as const) {
       for (const { collection, field } of sqlite.prepare(`SELECT * FROM ${table}`).all()) {
@@ -79,7 +79,7 @@ export class Lookup {
 
   /** Returns the rows that match one alternative of the query, sorted. */
   find(query: Query, conditions: Condition[], limit?: number, changedSince?: number): Row[] {
-    if (!this.areKnown(query, conditions)) return [];
+    if (!this.areFieldsKnown(query, conditions)) return [];
     const { from, where, order, values } = this.plan(query, conditions, limit !== undefined);
     if (changedSince !== undefined) {
       where.push('updated > ?');
@@ -87,79 +87,79 @@ export class Lookup {
     }
     const sql = `SELECT path, data, created, updated FROM ${from}
       WHERE ${where.join(' AND ')} ORDER BY ${order.join(', ')} LIMIT ?`;
-    return this.prepared(sql).all(...values, limit ?? -1) as unknown as Row[];
+    return this.prepare(sql).all(...values, limit ?? -1) as unknown as Row[];
   }
 
   count(query: Query, conditions: Condition[], limit?: number): number {
-    if (!this.areKnown(query, conditions)) return 0;
+    if (!this.areFieldsKnown(query, conditions)) return 0;
     const { from, where, values } = this.plan(query, conditions, true);
     const sql = `SELECT count(*) AS count FROM
       (SELECT 1 FROM ${from} WHERE ${where.join(' AND ')} LIMIT ?)`;
-    return this.prepared(sql).get(...values, limit ?? -1)!['count'] as number;
+    return this.prepare(sql).get(...values, limit ?? -1)!['count'] as number;
   }
 
   /** Updates the stored array elements of a document that was written or deleted. */
-  keepElements(path: string, parent: string, fields?: Values): void {
-    const listFields = this.listFields.get(lastSegment(parent));
+  updateArrayElements(path: string, parent: string, fields?: EncodedFields): void {
+    const listFields = this.arrayFields.get(lastSegment(parent));
     if (!listFields?.size) return;
-    this.prepared('DELETE FROM elements WHERE document = ?').run(path);
+    this.prepare('DELETE FROM elements WHERE document = ?').run(path);
     if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
   }
 
   /** Remembers the names of fields. Must be called before documents with these fields are written. */
-  knowFields(collection: string, fields: string[]): void {
+  rememberFields(collection: string, fields: string[]): void {
     const known = fieldsOf(this.fields, collection);
     const others = fields.filter((field) => !known.has(field));
     if (!others.length || known.size > MAX_FIELDS) return;
-    this.prepared('INSERT INTO fields SELECT ?, value FROM json_each(?)').run(
+    this.prepare('INSERT INTO fields SELECT ?, value FROM json_each(?)').run(
       collection,
       JSON.stringify(others),
     );
     for (const field of others) known.add(field);
   }
 
-  private areKnown(query: Query, conditions: Condition[]): boolean {
+  private areFieldsKnown(query: Query, conditions: Condition[]): boolean {
     const known = this.fields.get(lastSegment(query.collection)) ?? new Set();
     const fields = [...conditions, ...query.order].map(({ field }) => field);
     return (
       known.size > MAX_FIELDS ||
-      fields.every((field) => field === NAME_FIELD || known.has(keyName(field)))
+      fields.every((field) => field === NAME_FIELD || known.has(escapeFieldName(field)))
     );
   }
 
-  prepared(sql: string): StatementSync {
+  prepare(sql: string): StatementSync {
     let statement = this.statements.get(sql);
     if (!statement) this.statements.set(sql, (statement = this.sqlite.prepare(sql)));
     return statement;
   }
 
-  private addElements(path: string, parent: string, field: string, fields: Values): void {
-    const insert = this.prepared('INSERT OR IGNORE INTO elements VALUES (?, ?, ?, ?)');
+  private addElements(path: string, parent: string, field: string, fields: EncodedFields): void {
+    const insert = this.prepare('INSERT OR IGNORE INTO elements VALUES (?, ?, ?, ?)');
     for (const element of valueAt(fields, parseFieldPath(field))?.arrayValue?.values ?? []) {
       insert.run(parent, field, comparisonKey(element), path);
     }
   }
 
-  private knowElements(collection: string, field: string): void {
-    const fields = fieldsOf(this.listFields, collection);
+  private ensureElements(collection: string, field: string): void {
+    const fields = fieldsOf(this.arrayFields, collection);
     if (fields.has(field)) return;
     const lists = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
-    const places = [collection, NO_LIST, endOfKind(NO_LIST)];
+    const places = [collection, EMPTY_ARRAY_KEY, keyAfterType(EMPTY_ARRAY_KEY)];
     // As long as no document has an array in this field, there are no elements to store.
     if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
     runInTransaction(this.sqlite, () => {
       const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
       for (const { path, parent, data } of rows as Iterable<Record<string, string>>) {
-        this.addElements(path!, parent!, field, JSON.parse(data!) as Values);
+        this.addElements(path!, parent!, field, JSON.parse(data!) as EncodedFields);
       }
-      this.prepared('INSERT INTO element_fields VALUES (?, ?)').run(collection, field);
+      this.prepare('INSERT INTO element_fields VALUES (?, ?)').run(collection, field);
     });
     fields.add(field);
   }
 
-  private plan(query: Query, conditions: Condition[], isPage: boolean): Plan {
+  private plan(query: Query, conditions: Condition[], isPage: boolean): QueryPlan {
     const collection = lastSegment(query.collection);
-    const where = [`collection = ${quoted(collection)}`, 'parent = ?'];
+    const where = [`collection = ${quoteSql(collection)}`, 'parent = ?'];
     const values: (string | number)[] = [query.collection];
     const demand = (sql: string, ...keys: (string | number)[]) => {
       where.push(sql);
@@ -186,13 +186,13 @@ export class Lookup {
     let from: string | undefined;
     for (const { field, op, value } of conditions) {
       if (op !== 'array-contains') continue;
-      this.knowElements(collection, field);
+      this.ensureElements(collection, field);
       const element = [query.collection, field, comparisonKey(value)];
-      if (!from && !(isPage && this.areMany(element))) {
-        from = `elements CROSS JOIN documents INDEXED BY ${BY_PATH} ON path = document`;
-        demand(IS_ELEMENT, ...element);
+      if (!from && !(isPage && this.hasManyMatches(element))) {
+        from = `elements CROSS JOIN documents INDEXED BY ${PATH_INDEX} ON path = document`;
+        demand(ELEMENT_CONDITION, ...element);
       } else {
-        const found = `SELECT 1 FROM elements WHERE ${IS_ELEMENT} AND document = path`;
+        const found = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} AND document = path`;
         demand(`EXISTS (${found})`, ...element);
       }
     }
@@ -200,7 +200,7 @@ export class Lookup {
     const order = query.order.filter(({ field }) => !fixed.has(field));
     const isUnordered = order.every(({ field }) => field === NAME_FIELD);
     const held =
-      isUnordered && fixed.size > 1 ? this.findRarestField(query, conditions, order) : fixed;
+      isUnordered && fixed.size > 1 ? this.chooseIndexedField(query, conditions, order) : fixed;
     from ??= `documents INDEXED BY ${this.index(collection, held, order)}`;
     const sorting = order.map(
       ({ field, descending }) => column(field) + (descending ? ' DESC' : ''),
@@ -212,22 +212,28 @@ export class Lookup {
    * For queries with several equality conditions: returns one field with few matches, whose index is used. Those rows are then
    * filtered by the other conditions. An index for each combination of fields would let a guest's odd queries block the server.
    */
-  private findRarestField(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
+  private chooseIndexedField(
+    query: Query,
+    conditions: Condition[],
+    order: SortField[],
+  ): Set<string> {
     const collection = lastSegment(query.collection);
     const equalities = conditions.filter(({ op }) => op === '==');
     const isRare = ({ field, value }: Condition) => {
       const found = `SELECT 1 FROM documents INDEXED BY ${this.index(collection, new Set([field]), order)}
-        WHERE collection = ${quoted(collection)} AND parent = ? AND ${column(field)} = ? LIMIT ${FEW + 1}`;
-      const row = this.prepared(`SELECT count(*) AS count FROM (${found})`);
-      return (row.get(query.collection, keyFor(field, value))!['count'] as number) <= FEW;
+        WHERE collection = ${quoteSql(collection)} AND parent = ? AND ${column(field)} = ? LIMIT ${MAX_RARE_MATCHES + 1}`;
+      const row = this.prepare(`SELECT count(*) AS count FROM (${found})`);
+      return (
+        (row.get(query.collection, keyFor(field, value))!['count'] as number) <= MAX_RARE_MATCHES
+      );
     };
     return new Set([(equalities.find(isRare) ?? equalities[0]!).field]);
   }
 
-  private areMany(element: string[]): boolean {
-    const found = `SELECT 1 FROM elements WHERE ${IS_ELEMENT} LIMIT ${FEW + 1}`;
-    const row = this.prepared(`SELECT count(*) AS count FROM (${found})`).get(...element);
-    return (row!['count'] as number) > FEW;
+  private hasManyMatches(element: string[]): boolean {
+    const found = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} LIMIT ${MAX_RARE_MATCHES + 1}`;
+    const row = this.prepare(`SELECT count(*) AS count FROM (${found})`).get(...element);
+    return (row!['count'] as number) > MAX_RARE_MATCHES;
   }
 
   /**
@@ -244,7 +250,7 @@ export class Lookup {
         ({ field, descending }) => column(field) + (descending === turned ? '' : ' DESC'),
       ),
     ];
-    const form = `documents (${columns.join(', ')}) WHERE collection = ${quoted(collection)}`;
+    const form = `documents (${columns.join(', ')}) WHERE collection = ${quoteSql(collection)}`;
     const name = `query_${createHash('sha256').update(form).digest('hex').slice(0, 20)}`;
     if (!this.indexes.delete(name)) this.sqlite.exec(`CREATE INDEX ${name} ON ${form}`);
     this.indexes.add(name);
@@ -262,7 +268,7 @@ export class Lookup {
   }
 }
 
-interface Plan {
+interface QueryPlan {
   from: string;
   where: string[];
   values: (string | number)[];
@@ -276,14 +282,14 @@ function fieldsOf(known: Map<string, Set<string>>, collection: string): Set<stri
 }
 
 /** The key of an empty array, which sorts before all other arrays. */
-const NO_LIST = comparisonKey({ arrayValue: {} });
+const EMPTY_ARRAY_KEY = comparisonKey({ arrayValue: {} });
 
-const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
+const ELEMENT_CONDITION = 'inside = ? AND field = ? AND value = ?';
 
-const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
+const quoteSql = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
 const column = (field: string) =>
-  field === NAME_FIELD ? 'path' : `(keys ->> '$."${keyName(field)}"')`;
+  field === NAME_FIELD ? 'path' : `(keys ->> '$."${escapeFieldName(field)}"')`;
 
 /**
  * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two
@@ -305,18 +311,18 @@ function findKeyRange(query: Query, conditions: Condition[], field: string) {
     ranges.push(isStart === first!.descending ? { high: { key } } : { low: { key } });
   }
   return {
-    low: tightest(
+    low: findTightestBound(
       ranges.map(({ low }) => low),
       1,
     ),
-    high: tightest(
+    high: findTightestBound(
       ranges.map(({ high }) => high),
       -1,
     ),
   };
 }
 
-function tightest(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefined {
+function findTightestBound(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefined {
   return bounds.reduce((tight, bound) => {
     if (!tight || !bound) return tight ?? bound;
     const distance = side * compareKeys(bound.key, tight.key);

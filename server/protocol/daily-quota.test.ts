@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { Allowance } from './allowance.ts';
+import { DailyQuota } from './daily-quota.ts';
 import type { RequestError } from './http.ts';
 import { logHandler } from './log.ts';
 import { sandboxHandler } from './sandbox.ts';
@@ -8,7 +8,7 @@ import { startTestServer } from './test-server.ts';
 
 it("limits how much guests can store by the sandbox's payments and by error reports", async () => {
   const host = new TestHost();
-  const allowance = new Allowance(1000).follow(host.documents);
+  const allowance = new DailyQuota(1000).countWritesTo(host.documents);
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {});
   const handlers = [sandboxHandler(host.sandbox, host.db, allowance), logHandler(allowance)];
   const address = await startTestServer((request, response) => {

@@ -29,7 +29,7 @@ import {
 import type { MenuContext, MenuGroup } from './menu-entry';
 
 /** Returns the side menu of customers and guests. */
-export function customerEntries(context: MenuContext): MenuGroup[] {
+export function createCustomerMenu(context: MenuContext): MenuGroup[] {
   const { appointmentFeature, membership, referralFeature } = context.environment;
   const { externalContact, storePhone } = context.store;
   const signedIn = context.isSignedIn;
@@ -51,7 +51,7 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
         icon: constructOutline,
         glyph: 'accept',
         route: 'user-services',
-        when: signedIn && context.has.services,
+        isVisible: signedIn && context.has.services,
       },
       {
         label: 'SIDEMENU.barcode_scanner',
@@ -85,14 +85,14 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
             icon: walletOutline,
             glyph: 'wallet',
             route: 'user-wallet',
-            when: context.has.wallet,
+            isVisible: context.has.wallet,
           },
           {
             label: 'SIDEMENU.my_subscriptions',
             icon: repeatOutline,
             glyph: 'order',
             route: 'user-subscriptions',
-            when: context.has.subscriptions,
+            isVisible: context.has.subscriptions,
           },
           {
             label: 'SIDEMENU.my_addresses',
@@ -105,14 +105,14 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
             icon: ribbonOutline,
             glyph: 'null-4',
             route: 'membership',
-            when: membership,
+            isVisible: membership,
           },
           {
             label: 'SIDEMENU.pick_and_drop',
             icon: bicycleOutline,
             glyph: 'delivery-truck',
             route: 'pick-and-drop',
-            when: context.has.parcels,
+            isVisible: context.has.parcels,
           },
           {
             label: 'SIDEMENU.my_bookings',
@@ -124,7 +124,7 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
             label: 'APPOINTMENT_BOOKINGS.header_text',
             icon: timeOutline,
             route: 'appointment-bookings',
-            when: appointmentFeature || context.has.appointments,
+            isVisible: appointmentFeature || context.has.appointments,
           },
           { label: 'SIDEMENU.profile', icon: personOutline, glyph: 'null-24', route: 'profile' },
         ],
@@ -136,7 +136,7 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
         icon: headsetOutline,
         glyph: 'male-telemarketer',
         action: 'contact',
-        when: Boolean(externalContact?.name && externalContact.link),
+        isVisible: Boolean(externalContact?.name && externalContact.link),
       },
       {
         label: 'SIDEMENU.call',
@@ -144,7 +144,7 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
         icon: callOutline,
         glyph: 'telephone',
         action: 'call',
-        when: Boolean(storePhone),
+        isVisible: Boolean(storePhone),
       },
       { label: 'SIDEMENU.about_us', icon: informationCircleOutline, route: 'about-us' },
       { label: 'SIDEMENU.contact', icon: businessOutline, route: 'contact' },
@@ -153,28 +153,28 @@ export function customerEntries(context: MenuContext): MenuGroup[] {
         icon: helpCircleOutline,
         glyph: 'accept',
         route: 'faq',
-        when: context.has.questions,
+        isVisible: context.has.questions,
       },
       {
         label: 'SIDEMENU.share',
         icon: shareSocialOutline,
         glyph: 'share',
         action: 'share',
-        when: context.has.appUrl && !invites,
+        isVisible: context.has.appUrl && !invites,
       },
       {
         label: 'SIDEMENU.share_and_earn',
         icon: giftOutline,
         glyph: 'share',
         route: 'user-referral',
-        when: invites && referralFeature,
+        isVisible: invites && referralFeature,
       },
       {
         label: 'SIDEMENU.feedback',
         icon: chatboxOutline,
         glyph: 'comment',
         route: 'user-feedback',
-        when: signedIn,
+        isVisible: signedIn,
       },
       { label: 'SIDEMENU.terms_and_privacy', icon: documentTextOutline, route: 'select-policy' },
     ],

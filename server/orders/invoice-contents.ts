@@ -10,7 +10,7 @@ import {
 import { agreedTermsOf } from '../../common/order-amounts.ts';
 import { isStorePickup } from '../../common/available-lines.ts';
 import { type BilledItem, totalOf } from '../papers/billed-items.ts';
-import { joinParts } from '../papers/invoice-context.ts';
+import { joinWithCommas } from '../papers/invoice-context.ts';
 import type { Line, Order } from '../records.ts';
 
 /** The units of a line that the store supplies. All amounts include tax; `total` is what is left after all discounts. */
@@ -40,11 +40,14 @@ export const vendorInvoiceFile = (at: number) => `vendor-${at + 1}`;
 
 /** Returns everything that an invoice adds up. */
 export const billedItemsOf = ({ lines, charges }: OrderInvoice): BilledItem[] => [
-  ...lines.flatMap(partsOf),
+  ...lines.flatMap(separateAddOns),
   ...charges,
 ];
 
-const partsOf = (line: BilledLine): BilledItem[] => [line, ...(line.addOns ? [line.addOns] : [])];
+const separateAddOns = (line: BilledLine): BilledItem[] => [
+  line,
+  ...(line.addOns ? [line.addOns] : []),
+];
 
 /**
  * Returns the order's invoices. With `isByVendor`, each vendor has one for their own products, and so has the extra charge. The
@@ -54,7 +57,7 @@ export function invoicesOf(order: Order, number: number, isByVendor: boolean): O
   const { extraCharge, ...others } = chargesOf(order);
   const charges = Object.values(others);
   const lines = linesOf(order);
-  matchTotal(billedTotal(order), lines.flatMap(partsOf), [extraCharge, ...charges]);
+  matchTotal(billedTotal(order), lines.flatMap(separateAddOns), [extraCharge, ...charges]);
   const vendors = isByVendor ? (order.vendors ?? []) : [];
   const own = lines.filter(({ line }) => vendors.every(({ id }) => id !== line.vendorId));
   const isChargeApart = vendors.length > 0 && extraCharge.total > 0;
@@ -81,7 +84,7 @@ export function invoicesOf(order: Order, number: number, isByVendor: boolean): O
 }
 
 function chargesOf(order: Order) {
-  const { lines, isTaxed, carriage, extraCharge } = agreedTermsOf(order);
+  const { lines, isTaxed, deliveryOrPickupCharge, extraCharge } = agreedTermsOf(order);
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
   const rate = taxRateForCharges(lines, isTaxed);
   const charge = (name: string, total: number): BilledItem => ({
@@ -92,7 +95,7 @@ function chargesOf(order: Order) {
   return {
     extraCharge: charge(extraChargeOnOrder?.name || 'Extra charge', extraCharge),
     fee: charge(extraChargeOnPayment?.name || 'Payment charge', extraChargeOnPayment?.charge ?? 0),
-    carriage: charge(isStorePickup(order) ? 'Store pickup' : 'Delivery', carriage),
+    carriage: charge(isStorePickup(order) ? 'Store pickup' : 'Delivery', deliveryOrPickupCharge),
   };
 }
 
@@ -120,7 +123,7 @@ function linesOf(order: Order): BilledLine[] {
     const paidForAddOns = Math.min(addOns, paid);
     return {
       line,
-      name: joinParts([lineName(line), packText(line)]),
+      name: joinWithCommas([lineName(line), packText(line)]),
       rate: lineTax(line, isTaxed).value,
       units,
       listed: part(listed),
@@ -156,7 +159,7 @@ function matchTotal(total: number, products: BilledItem[], charges: BilledItem[]
 function addOnNames({ addOns }: Line): string {
   const sets = Object.values(addOns?.options ?? {}).flat();
   const names = new Set(sets.flatMap(({ options }) => options.map(({ name }) => name)));
-  return `Add-ons: ${joinParts([...names])}`;
+  return `Add-ons: ${joinWithCommas([...names])}`;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { splitAddress } from './found-address';
+import { splitAddress } from './geocoded-place';
 
 type Names = Partial<Record<string, string | [long: string, short: string]>>;
 

@@ -1,5 +1,5 @@
 // Takes units off an order that the store can't supply. The staff, the order's agent and the vendors can report them.
-import type { Units } from '../../common/order-amounts.ts';
+import type { UnitsByLine } from '../../common/order-amounts.ts';
 import { checkOrderStep, type OrderStepResult, roleInOrder } from '../../common/order-steps.ts';
 import { fillSentence } from '../../common/sentences.ts';
 import { isPackedWithOrder } from '../../common/available-lines.ts';
@@ -9,20 +9,20 @@ import { sendOrderMessage } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isPaidFor } from './binding.ts';
-import { prepareOrderChange } from './change.ts';
+import { isPaidFor } from './subscriptions-and-membership.ts';
+import { prepareOrderChange } from './order-change.ts';
 import { ensureOrderRegistered } from './register.ts';
 import { cancelledByText } from './steps.ts';
-import { type OrderWithLedger, readOrderWithLedger } from './worth.ts';
+import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 
 /** Who took the units off, as in "Anita (Store)". */
-type By = string;
+type PersonAndRole = string;
 
 /**
  * Returns all unavailable units of the order. Unavailable units never come back, because the customer may have got a refund for
  * them.
  */
-function unavailableUnits(order: Order, wanted: Units): Units {
+function unavailableUnits(order: Order, wanted: UnitsByLine): UnitsByLine {
   const units = order.products.map((line, position) => {
     const before = order.unavailable?.[position] ?? 0;
     // Subscriptions and memberships that have been paid for are settled when they end, so nothing is taken off them.
@@ -47,8 +47,8 @@ const updateVendorStatus = (line: Line, unavailable = 0): Line => {
 export async function prepareUnitRemoval(
   documents: Transaction,
   { order, ...others }: OrderWithLedger,
-  units: Units,
-  by: By,
+  units: UnitsByLine,
+  by: PersonAndRole,
 ): Promise<() => boolean> {
   const unavailable = unavailableUnits(order.data, units);
   const products = order.data.products.map((line, at) => updateVendorStatus(line, unavailable[at]));
@@ -71,14 +71,14 @@ export async function prepareUnitRemoval(
 }
 
 /** Whether all these units have already been taken off. */
-export const areUnitsRemoved = ({ products, unavailable }: Order, units: Units): boolean =>
+export const areUnitsRemoved = ({ products, unavailable }: Order, units: UnitsByLine): boolean =>
   products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
 
 /** Takes units off an order; safe to retry. */
 export async function removeUnits(
   host: Host,
   id: string,
-  units: Units,
+  units: UnitsByLine,
   person: Person,
 ): Promise<OrderStepResult> {
   await ensureOrderRegistered(host, id);

@@ -2,7 +2,7 @@
 export class OwnerError extends Error {}
 
 /** Throws an error that lists the `known` words if one of the `words` isn't among them. */
-export function expectKnown(words: string[], known: string[]): void {
+export function expectAllowedValues(words: string[], known: string[]): void {
   const strange = words.find((word) => !known.includes(word));
   if (strange === undefined) return;
   throw new OwnerError(

@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest';
 import type { FileTrigger, Trigger } from '../../triggers/trigger.ts';
 import { runInTransaction } from '../../database/file.ts';
 import { runOnBehalfOf } from '../../fair-turns.ts';
-import { Background } from './background.ts';
+import { TriggerQueue } from './trigger-queue.ts';
 import { TestHost } from './test-host.ts';
 
 it('runs triggers one after the other, even after a failure, without waiting for long ones', async () => {
@@ -17,7 +17,7 @@ it('runs triggers one after the other, even after a failure, without waiting for
       await new Promise((end) => setTimeout(end, params['id'] === 'a' ? 20 : 0));
       heard.push(`${params['shop']} ${params['id']}`);
       if (params['id'] === 'a') throw new Error(path);
-      if (params['id'] === 'b') background.written([{ path: 'shops/one/goods/c' }]);
+      if (params['id'] === 'b') background.addWrites([{ path: 'shops/one/goods/c' }]);
       if (params['id'] === 'c') quickOnes.resolve();
     },
   };
@@ -30,11 +30,11 @@ it('runs triggers one after the other, even after a failure, without waiting for
     run: (_, { contentType }) => afterThem(contentType),
   };
   const all = [goods, paper, shop, file];
-  const background = new Background(host, all, new DatabaseSync(':memory:'));
-  background.written([{ path: 'shops/one/goods/a' }, { path: 'shops/one' }]);
-  background.uploaded({ path: 'shops/logo', contentType: 'image/png' });
-  background.written([{ path: 'shops/one/goods/b' }]);
-  await background.settled();
+  const background = new TriggerQueue(host, all, new DatabaseSync(':memory:'));
+  background.addWrites([{ path: 'shops/one/goods/a' }, { path: 'shops/one' }]);
+  background.addUpload({ path: 'shops/logo', contentType: 'image/png' });
+  background.addWrites([{ path: 'shops/one/goods/b' }]);
+  await background.waitUntilIdle();
   expect(heard.splice(4).sort()).toEqual(['image/png', 'paper']);
   expect(heard).toEqual(['one a', 'shop', 'one b', 'one c']);
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
@@ -59,11 +59,11 @@ it('handles the events of different people separately, and runs long triggers af
       if (params['shop'] === 'meeras') meeras.resolve();
     },
   };
-  const background = new Background(host, [paper, quick], new DatabaseSync(':memory:'));
-  background.written([{ path: 'shops/anitas' }], 'anita');
+  const background = new TriggerQueue(host, [paper, quick], new DatabaseSync(':memory:'));
+  background.addWrites([{ path: 'shops/anitas' }], 'anita');
   // This write is made by a function that Meera has called.
-  await runOnBehalfOf('meera', () => background.written([{ path: 'shops/meeras' }]));
-  await background.settled();
+  await runOnBehalfOf('meera', () => background.addWrites([{ path: 'shops/meeras' }]));
+  await background.waitUntilIdle();
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
 });
 
@@ -75,7 +75,7 @@ it("processes a user's picture while another user's picture has to wait", async 
     const path = `products/${uid}/images/1.png`;
     await host.db.set(`products/${uid}`, {});
     await host.files.write(path, bytes, 'image/png');
-    await runOnBehalfOf(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
+    await runOnBehalfOf(uid, () => host.triggerQueue.addUpload({ path, contentType: 'image/png' }));
   };
   const isShown = (uid: string) => 'images' in host.documents.read(`products/${uid}`)!.fields;
   await upload('anita');
@@ -90,7 +90,7 @@ it("processes a user's picture while another user's picture has to wait", async 
   expect(isShown('anita')).toBe(false);
   isAsking = false;
   await asked;
-  await host.settled();
+  await host.waitForTriggers();
   expect(isShown('anita')).toBe(true);
 });
 
@@ -99,10 +99,10 @@ it('continues after a restart with the events that were left, and runs them once
   const sqlite = new DatabaseSync(':memory:');
   const stopped: Trigger = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
   const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
-  new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
+  new TriggerQueue(host, [stopped], sqlite).addWrites([{ path: 'shops/one', after }], 'meera');
   // The server is stopped again and again before the trigger is done.
   for (let start = 0; start < 5; start++) {
-    new Background(host, [stopped], sqlite).resume();
+    new TriggerQueue(host, [stopped], sqlite).resume();
     await new Promise(setImmediate);
   }
 
@@ -112,9 +112,9 @@ it('continues after a restart with the events that were left, and runs them once
     run: async (_, change) => void heard.push(change),
   };
   for (let start = 0; start < 2; start++) {
-    const background = new Background(host, [trigger], sqlite);
+    const background = new TriggerQueue(host, [trigger], sqlite);
     background.resume();
-    await background.settled();
+    await background.waitUntilIdle();
   }
   const doc = { id: 'one', path: 'shops/one', data: { n: 1 } };
   const at = expect.any(Date);
@@ -127,15 +127,15 @@ it('waits before it repeats an event during which the server has stopped 20 time
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
   /** Starts a server, and stops it while it handles the event. */
-  const runUntilStopped = (work: (background: Background) => void) =>
+  const runUntilStopped = (work: (background: TriggerQueue) => void) =>
     new Promise<void>((begun) => {
       const run = () => {
         begun();
         return new Promise<void>(() => {});
       };
-      work(new Background(host, [{ on: 'shops/{shop}', run }], sqlite));
+      work(new TriggerQueue(host, [{ on: 'shops/{shop}', run }], sqlite));
     });
-  await runUntilStopped((background) => background.written([{ path: 'shops/one' }]));
+  await runUntilStopped((background) => background.addWrites([{ path: 'shops/one' }]));
   for (let start = 0; start < 20; start++)
     await runUntilStopped((background) => background.resume());
 
@@ -145,13 +145,13 @@ it('waits before it repeats an event during which the server has stopped 20 time
     on: 'shops/{shop}',
     run: async (_, { path }) => void heard.push(path),
   };
-  const background = new Background(host, [trigger], sqlite);
+  const background = new TriggerQueue(host, [trigger], sqlite);
   background.resume();
-  await background.settled();
+  await background.waitUntilIdle();
   expect(heard).toEqual([]);
   vi.advanceTimersByTime(10 * 60_000);
   vi.useRealTimers();
-  await background.settled();
+  await background.waitUntilIdle();
   expect(heard).toEqual(['shops/one']);
 });
 
@@ -160,16 +160,16 @@ it('runs no trigger for a write that failed, and runs one for each later write',
   const heard: string[] = [];
   const goods: Trigger = { on: 'goods/{id}', run: async (_, { path }) => void heard.push(path) };
   const sqlite = new DatabaseSync(':memory:');
-  const background = new Background(host, [goods], sqlite);
+  const background = new TriggerQueue(host, [goods], sqlite);
   const full = () => {
-    background.written([{ path: 'goods/lost' }]);
+    background.addWrites([{ path: 'goods/lost' }]);
     throw new Error('The disk is full.');
   };
   expect(() => runInTransaction(sqlite, full)).toThrow('full');
-  background.written([{ path: 'goods/a' }]);
-  await background.settled();
-  background.written([{ path: 'goods/b' }]);
-  await background.settled();
+  background.addWrites([{ path: 'goods/a' }]);
+  await background.waitUntilIdle();
+  background.addWrites([{ path: 'goods/b' }]);
+  await background.waitUntilIdle();
   expect(heard).toEqual(['goods/a', 'goods/b']);
   expect(host.failures).toEqual([]);
 });
