@@ -53,45 +53,48 @@ const isCount = (units: unknown) => Number.isInteger(units) && Number(units) > 0
  * required one is missing.
  */
 export function repriceAddOns(
-  chosen: Partial<AddOns> | undefined,
+  chosenAddOns: Partial<AddOns> | undefined,
   { sections = [] }: AddonTemplate,
   units: number,
 ): AddOns | undefined {
-  const offered = sections.filter(({ active }) => active);
-  const sets = Object.values(chosen?.options ?? {}).filter((set) => set.length > 0);
-  const mustChoose = offered.some(({ required }) => required);
+  const offeredSections = sections.filter(({ active }) => active);
+  const sets = Object.values(chosenAddOns?.options ?? {}).filter((set) => set.length > 0);
+  const mustChoose = offeredSections.some(({ required }) => required);
   if (sets.length === 0) return mustChoose ? undefined : { totalPrice: 0, options: {} };
-  const priced = sets.map((set) => repriceAddOnSet(set, offered));
+  const repricedSets = sets.map((set) => repriceAddOnSet(set, offeredSections));
   const counts = sets.map(([choice]) => choice!.quantity);
   const isForAll =
     counts.every(isCount) && counts.reduce((sum, quantity) => sum + quantity, 0) === units;
-  if (!isForAll || !priced.every((set) => set !== undefined)) return undefined;
-  const prices = priced.map((set, at) => addonSetPrice(set) * counts[at]!);
+  if (!isForAll || !repricedSets.every((set) => set !== undefined)) return undefined;
+  const prices = repricedSets.map((set, index) => addonSetPrice(set) * counts[index]!);
   return {
     totalPrice: prices.reduce((sum, price) => sum + price, 0),
-    options: Object.fromEntries(priced.entries()),
+    options: Object.fromEntries(repricedSets.entries()),
   };
 }
 
-function repriceAddOnSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefined {
+function repriceAddOnSet(set: AddonSet, offeredSections: AddonSection[]): AddonSet | undefined {
   const [{ quantity }] = set as [AddonChoice];
-  const open = [...offered];
-  const found = set.map(({ section: wanted, options }): AddonChoice | undefined => {
-    const names = new Set(options.map(({ name }) => name));
-    const at = open.findIndex(
-      ({ name, options: all }) =>
-        (wanted === undefined || wanted === name) &&
-        all.filter((option) => names.has(option.name)).length === names.size,
+  const remainingSections = [...offeredSections];
+  const repricedChoices = set.map(({ section: sectionName, options }): AddonChoice | undefined => {
+    const optionNames = new Set(options.map(({ name }) => name));
+    const sectionIndex = remainingSections.findIndex(
+      ({ name, options: offeredOptions }) =>
+        (sectionName === undefined || sectionName === name) &&
+        offeredOptions.filter((option) => optionNames.has(option.name)).length === optionNames.size,
     );
-    const [section] = at < 0 ? [] : open.splice(at, 1);
-    if (!section || names.size === 0 || (names.size > 1 && !section.multiple)) return undefined;
-    const priced = section.options
-      .filter(({ name }) => names.has(name))
+    const [section] = sectionIndex < 0 ? [] : remainingSections.splice(sectionIndex, 1);
+    if (!section || optionNames.size === 0 || (optionNames.size > 1 && !section.multiple))
+      return undefined;
+    const repricedOptions = section.options
+      .filter(({ name }) => optionNames.has(name))
       .map(({ name, price }) => ({ name, price: nonNegative(price) }));
-    return { section: section.name, options: priced, quantity };
+    return { section: section.name, options: repricedOptions, quantity };
   });
-  const isWhole = found.every((choice) => choice !== undefined);
-  return isWhole && !open.some(({ required }) => required) ? found : undefined;
+  const isWhole = repricedChoices.every((choice) => choice !== undefined);
+  return isWhole && !remainingSections.some(({ required }) => required)
+    ? repricedChoices
+    : undefined;
 }
 
 /** Which parts of an earlier choice can't be bought any more. */
@@ -103,29 +106,30 @@ export interface StaleAddOns {
 }
 
 export function findStaleAddOns(
-  chosen: Partial<AddOns> = {},
+  chosenAddOns: Partial<AddOns> = {},
   template: AddonTemplate,
 ): StaleAddOns {
-  const offered = (template.sections ?? []).filter(({ active }) => active);
-  const sets = Object.values(chosen.options ?? {}).filter((set) => set.length > 0);
-  const isThere = (option: string, wanted?: string) =>
-    offered.some(
+  const offeredSections = (template.sections ?? []).filter(({ active }) => active);
+  const sets = Object.values(chosenAddOns.options ?? {}).filter((set) => set.length > 0);
+  const isOffered = (option: string, sectionName?: string) =>
+    offeredSections.some(
       ({ name, options }) =>
-        (wanted === undefined || wanted === name) && options.some((one) => one.name === option),
+        (sectionName === undefined || sectionName === name) &&
+        options.some((one) => one.name === option),
     );
-  const gone = sets
+  const staleOptions = sets
     .flat()
     .flatMap(({ section, options }) =>
-      options.map(({ name }) => name).filter((name) => !isThere(name, section)),
+      options.map(({ name }) => name).filter((name) => !isOffered(name, section)),
     );
-  const left = sets
+  const remainingAddOns = sets
     .map((set) => repriceAddOns({ options: { 0: set } }, template, set[0]!.quantity))
-    .filter((found) => found !== undefined);
+    .filter((addOns) => addOns !== undefined);
   return {
-    gone: [...new Set(gone)],
+    gone: [...new Set(staleOptions)],
     left: {
-      totalPrice: left.reduce((sum, { totalPrice }) => sum + totalPrice, 0),
-      options: Object.fromEntries(left.map(({ options }) => options[0]!).entries()),
+      totalPrice: remainingAddOns.reduce((sum, { totalPrice }) => sum + totalPrice, 0),
+      options: Object.fromEntries(remainingAddOns.map(({ options }) => options[0]!).entries()),
     },
   };
 }

@@ -7,11 +7,11 @@ import type { LineRecord, OrderRecord } from './records.ts';
 /** Whether all products of an order are unavailable. Free gifts don't count. */
 export const hasNoGoodsLeft = (
   { products }: { products: { orderType?: string; quantity: number }[] },
-  unavailable: UnitsByLine,
+  unavailableUnits: UnitsByLine,
 ): boolean =>
   products.every(
-    ({ orderType, quantity }, position) =>
-      orderType === 'free' || (unavailable[position] ?? 0) >= quantity,
+    ({ orderType, quantity }, index) =>
+      orderType === 'free' || (unavailableUnits[index] ?? 0) >= quantity,
   );
 
 export interface OrderPaymentFields {
@@ -61,7 +61,7 @@ export function cashDue(
   if (payment?.completed && !isTransferUnchecked(order)) return 0;
   if (payment?.mode === 'cash') return Math.max(0, roundToCents(cashOrTransferAmount(order)));
   // Until the wallet is charged, its part is only planned, so the whole total is due.
-  const due = walletDeducted ? amountAfterWallet(order) : totalAmountToPaid;
+  const amountDue = walletDeducted ? amountAfterWallet(order) : totalAmountToPaid;
   const paidOnline = partialPayment?.online?.amount ?? 0;
-  return Math.max(0, roundToCents(due - paidOnline - stillInTotal));
+  return Math.max(0, roundToCents(amountDue - paidOnline - stillInTotal));
 }

@@ -8,7 +8,7 @@ export const withoutUnavailableUnits = <Line extends { quantity: number }>({
   products,
   unavailable = {},
 }: OrderLines<Line>): Line[] =>
-  products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
+  products.map((line, index) => ({ ...line, quantity: line.quantity - (unavailable[index] ?? 0) }));
 
 /** Returns the lines that the store can supply, with the quantities that are left. */
 export const availableLines = <Line extends { quantity: number }>(
@@ -54,6 +54,6 @@ export const needsDelivery = (order: OrderToDeliver): boolean =>
 export function linesToDeliver<Line extends { orderType?: string }>(
   order: OrderToDeliver<Line>,
 ): Line[] {
-  const packed = order.products.filter((line) => isPackedWithOrder(order, line));
-  return packed.length > 0 || !needsDelivery(order) ? packed : order.products;
+  const packedLines = order.products.filter((line) => isPackedWithOrder(order, line));
+  return packedLines.length > 0 || !needsDelivery(order) ? packedLines : order.products;
 }

@@ -36,9 +36,9 @@ export function fitsIntoSlot(
   const { start, end } = startAndEndOf(slot);
   const { months = 0, days = 0, hours = 0, minutes = 0 } = duration;
   const length = (months * 30 + days) * dayInMs + (hours * 60 + minutes) * minuteInMs;
-  const takes = kind === 'appointments' ? end - start : Math.min(length, end - start);
-  const passed = now - startOfDay(day);
-  return passed < end && passed - (passed % minuteInMs) <= end - takes;
+  const requiredTime = kind === 'appointments' ? end - start : Math.min(length, end - start);
+  const elapsedTime = now - startOfDay(day);
+  return elapsedTime < end && elapsedTime - (elapsedTime % minuteInMs) <= end - requiredTime;
 }
 
 /** Everything that a client sends for a booking. The server ignores other fields. */
@@ -224,38 +224,38 @@ const isCashOrTransferRecorded = ({ payment = {} }: BookingState): boolean =>
 export function checkBookingStep(
   person: Person,
   booking: BookingState,
-  task: BookingAction,
+  action: BookingAction,
   seenMode?: string,
 ): BookingStepVerdict {
   const { payment = {}, user } = booking;
   const status = booking.status as BookingStatus;
   // Vendors can't see the store's money, so only the staff can say whether it has arrived.
   const isStoresMoney =
-    task === 'noteTransfer' ||
-    (task === 'noteMissing' && isCashOrTransferRecorded(booking) && !payment.isWithVendor);
-  const worker = roleInBooking(person, isStoresMoney ? { user } : booking);
-  if (!worker) {
+    action === 'noteTransfer' ||
+    (action === 'noteMissing' && isCashOrTransferRecorded(booking) && !payment.isWithVendor);
+  const role = roleInBooking(person, isStoresMoney ? { user } : booking);
+  if (!role) {
     const isOwn =
       isHandlingOwnPurchase(person, user?.id) && roleInBooking(person, { vendor: booking.vendor });
     return isOwn ? 'own' : 'never';
   }
-  if (task === 'noteCash') {
+  if (action === 'noteCash') {
     const { completed, mode, partial } = payment;
     if (partial ? partial.status === 'completed' : completed && mode === 'cash') return 'done';
     if (status === 'rejected') return 'cashBack';
     if (completed && !partial) return 'paid';
   }
-  if (task === 'noteTransfer') {
+  if (action === 'noteTransfer') {
     if (!isTransferExpected(booking)) return 'done';
     if (!isTransferUnchecked(booking) && isPaidByOtherMethod(booking, seenMode))
       return 'already_paid';
   }
-  if (task === 'noteMissing') {
+  if (action === 'noteMissing') {
     if (!isCashOrTransferRecorded(booking))
       return payment.completed && !payment.partial ? 'paid' : 'done';
     if (isPaidByOtherMethod(booking, seenMode)) return 'already_paid';
     if (payment.returned && isPaymentReceived(booking)) return 'refunded';
   }
-  if (task === status) return 'done';
-  return (statusesByAction[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
+  if (action === status) return 'done';
+  return (statusesByAction[action] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
 }

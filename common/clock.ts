@@ -10,15 +10,15 @@ const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** Caches the formatters, because creating one takes much longer than using it. */
 function formatterFor(zone: string): Intl.DateTimeFormat {
-  const known = formatters.get(zone);
-  if (known) return known;
-  const made = new Intl.DateTimeFormat('sv-SE', {
+  const cachedFormatter = formatters.get(zone);
+  if (cachedFormatter) return cachedFormatter;
+  const formatter = new Intl.DateTimeFormat('sv-SE', {
     timeZone: zone,
     dateStyle: 'short',
     timeStyle: 'medium',
   });
-  formatters.set(zone, made);
-  return made;
+  formatters.set(zone, formatter);
+  return formatter;
 }
 
 /** The names of weekdays in stored records, by the number that `getUTCDay()` returns. */
@@ -40,28 +40,28 @@ export function toLocalTime(time: string | Date, zone?: string): number {
   if (typeof time === 'string' && localTimePattern.test(time)) {
     return Date.parse(time.includes('T') ? `${time}Z` : time);
   }
-  const at = new Date(time);
+  const date = new Date(time);
   // Clients in the store's time zone pass no `zone`: loading a formatter takes a slow phone about 300 ms.
-  if (!zone) return at.getTime() - at.getTimezoneOffset() * minuteInMs;
-  if (Number.isNaN(at.getTime())) return Number.NaN;
-  const shown = formatterFor(zone).format(at).replace(' ', 'T');
-  return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
+  if (!zone) return date.getTime() - date.getTimezoneOffset() * minuteInMs;
+  if (Number.isNaN(date.getTime())) return Number.NaN;
+  const localTime = formatterFor(zone).format(date).replace(' ', 'T');
+  return Date.parse(`${localTime}Z`) + (date.getTime() % 1000);
 }
 
 /** Returns the moment when the clocks in a time zone show this time. The reverse of `toLocalTime`. */
-export function fromLocalTime(shown: number, zone?: string): Date {
-  const guess = new Date(shown * 2 - toLocalTime(new Date(shown), zone));
+export function fromLocalTime(localTime: number, zone?: string): Date {
+  const guess = new Date(localTime * 2 - toLocalTime(new Date(localTime), zone));
   // Corrects the guess if the clocks were changed between the two times (daylight saving time).
-  return new Date(guess.getTime() + shown - toLocalTime(guess, zone));
+  return new Date(guess.getTime() + localTime - toLocalTime(guess, zone));
 }
 
 /** Returns the midnight before a time that `toLocalTime` has returned. */
-export const startOfDay = (shown: number): number => shown - (shown % dayInMs);
+export const startOfDay = (localTime: number): number => localTime - (localTime % dayInMs);
 
 /** Returns noon of the day that is `days` days later. Days can be 23 or 25 hours long if the clocks are changed. */
 export function addDays(date: string | Date, days: number, zone?: string): Date {
-  const shown = toLocalTime(date, zone);
-  return fromLocalTime(startOfDay(shown) + (days + 0.5) * dayInMs, zone);
+  const localTime = toLocalTime(date, zone);
+  return fromLocalTime(startOfDay(localTime) + (days + 0.5) * dayInMs, zone);
 }
 
 /** Whether `lastDay`, the last day on which something is valid, has passed. */
@@ -74,22 +74,22 @@ export interface TimeSpan {
   end: string;
 }
 
-export const isSameSpan = (one: TimeSpan, other?: TimeSpan): boolean =>
-  one.start === other?.start && one.end === other.end;
+export const isSameSpan = (span: TimeSpan, other?: TimeSpan): boolean =>
+  span.start === other?.start && span.end === other.end;
 
 /** Returns the milliseconds from midnight to a time of day, or NaN for any other text. */
 export function timeOfDay(time: string): number {
-  const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
-  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
+  const [, hours, minutes, amPm] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
+  const hour = amPm ? (Number(hours) % 12) + (amPm.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
   return (hour * 60 + Number(minutes)) * minuteInMs;
 }
 
 /** Shortens the times of records for reading: "08:30 PM" becomes "8:30 pm", and "09:00 AM" becomes "9 am". */
-export const shortenTimes = (written: string): string =>
-  written.replace(
+export const shortenTimes = (text: string): string =>
+  text.replace(
     /\b0?(\d+):(\d\d)(\s)([AP])M\b/g,
-    (_, hour, minute, blank, half) =>
-      `${hour}${minute === '00' ? '' : `:${minute}`}${blank}${half.toLowerCase()}m`,
+    (_, hour, minute, blank, amPm) =>
+      `${hour}${minute === '00' ? '' : `:${minute}`}${blank}${amPm.toLowerCase()}m`,
   );
 
 /** Returns the start and end in milliseconds after midnight. An end that isn't later than the start is on the next day. */
@@ -98,8 +98,8 @@ export function startAndEndOf(span: TimeSpan): { start: number; end: number } {
   return { start, end: end > start ? end : end + dayInMs };
 }
 
-function doOverlap(one: TimeSpan, other: TimeSpan): boolean {
-  const [a, b] = [startAndEndOf(one), startAndEndOf(other)];
+function doOverlap(span: TimeSpan, other: TimeSpan): boolean {
+  const [a, b] = [startAndEndOf(span), startAndEndOf(other)];
   return a.start < b.end && b.start < a.end;
 }
 
@@ -109,7 +109,7 @@ function doOverlap(one: TimeSpan, other: TimeSpan): boolean {
  */
 export const appliesToSlot = (earlier: TimeSpan, slot: TimeSpan, slots: TimeSpan[]): boolean =>
   isSameSpan(earlier, slot) ||
-  (!slots.some((present) => isSameSpan(present, earlier)) && doOverlap(earlier, slot));
+  (!slots.some((presentSlot) => isSameSpan(presentSlot, earlier)) && doOverlap(earlier, slot));
 
 /** What phones need to know about the store's time zone. */
 export interface StoreClock {

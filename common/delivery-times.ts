@@ -137,14 +137,16 @@ export function availableTimeSlots(
     (start === today
       ? allowSameDayDelivery === true && !(now - today >= timeOfDay(lastDeliveryTime))
       : start > today && start <= today + maxDaysOfDelivery * dayInMs);
-  const notice = now - (now % hourInMs) + (minHrs ?? 0) * hourInMs;
-  const earliest = notice - (notice % hourInMs);
-  const free = slotsWithRoom(rules, limits);
-  const withRoom = timeSchedules.filter((slot) => free.includes(slot) || isSameSpan(slot, own));
-  if (!isServed || start + dayInMs <= earliest || withRoom.length === 0) return undefined;
-  return withRoom.filter((window) => {
-    const times = startAndEndOf(window);
-    return start + times.start >= earliest && start + times.end > now;
+  const noticeEnd = now - (now % hourInMs) + (minHrs ?? 0) * hourInMs;
+  const earliestTime = noticeEnd - (noticeEnd % hourInMs);
+  const freeSlots = slotsWithRoom(rules, limits);
+  const availableSlots = timeSchedules.filter(
+    (slot) => freeSlots.includes(slot) || isSameSpan(slot, own),
+  );
+  if (!isServed || start + dayInMs <= earliestTime || availableSlots.length === 0) return undefined;
+  return availableSlots.filter((timeSlot) => {
+    const times = startAndEndOf(timeSlot);
+    return start + times.start >= earliestTime && start + times.end > now;
   });
 }
 

@@ -3,6 +3,6 @@ export const toLatinDigits = (text: string): string =>
   text.replace(/\p{Nd}/gu, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
     // In Unicode, a script's ten digits follow each other. The code of its zero ends in hex 0, or in 6 for Indian scripts.
-    const indian = code >= 0x966 && code <= 0xd6f;
-    return String((code & 0xf) - (indian ? 6 : 0));
+    const isIndian = code >= 0x966 && code <= 0xd6f;
+    return String((code & 0xf) - (isIndian ? 6 : 0));
   });

@@ -7,23 +7,23 @@ interface LatLng {
 
 /** Sends a request. `fields` lists the fields that the response should have. */
 export async function callGoogleMaps<Answer>(
-  address: string,
+  url: string,
   key: string,
   fields: string,
-  question?: object,
+  requestBody?: object,
 ): Promise<Answer> {
-  const reply = await fetch(address, {
-    method: question ? 'POST' : 'GET',
+  const response = await fetch(url, {
+    method: requestBody ? 'POST' : 'GET',
     headers: {
       'Content-Type': 'application/json',
       'X-Goog-Api-Key': key,
       'X-Goog-FieldMask': fields,
     },
-    body: question && JSON.stringify(question),
+    body: requestBody && JSON.stringify(requestBody),
     signal: AbortSignal.timeout(10_000),
   });
-  if (reply.ok) return (await reply.json()) as Answer;
-  const [, message = reply.status] = /"message":\s*"([^"]*)/.exec(await reply.text()) ?? [];
+  if (response.ok) return (await response.json()) as Answer;
+  const [, message = response.status] = /"message":\s*"([^"]*)/.exec(await response.text()) ?? [];
   throw new Error(`The maps refuse: ${message}`);
 }
 
@@ -46,9 +46,9 @@ export async function roadDistances(
   destinations: LatLng[],
   key: string,
 ): Promise<(number | undefined)[]> {
-  const address = `${ROUTES_API_URL}/distanceMatrix/v2:computeRouteMatrix`;
+  const url = `${ROUTES_API_URL}/distanceMatrix/v2:computeRouteMatrix`;
   const roads = await callGoogleMaps<Road[]>(
-    address,
+    url,
     key,
     'destinationIndex,condition,distanceMeters',
     {
@@ -58,9 +58,9 @@ export async function roadDistances(
     },
   );
   // Google returns the results in any order.
-  const found = new Map(roads.map((road) => [road.destinationIndex ?? 0, road]));
+  const roadsByIndex = new Map(roads.map((road) => [road.destinationIndex ?? 0, road]));
   return destinations.map((_, index) => {
-    const { condition, distanceMeters = 0 } = found.get(index) ?? {};
+    const { condition, distanceMeters = 0 } = roadsByIndex.get(index) ?? {};
     return condition === 'ROUTE_EXISTS' ? distanceMeters / 1000 : undefined;
   });
 }
@@ -71,8 +71,8 @@ interface RoutesResponse {
 
 /** Returns the points of the route on the map; empty if no road leads there. */
 export async function roadBetween(from: LatLng, to: LatLng, key: string): Promise<LatLng[]> {
-  const address = `${ROUTES_API_URL}/directions/v2:computeRoutes`;
-  const { routes = [] } = await callGoogleMaps<RoutesResponse>(address, key, 'routes.polyline', {
+  const url = `${ROUTES_API_URL}/directions/v2:computeRoutes`;
+  const { routes = [] } = await callGoogleMaps<RoutesResponse>(url, key, 'routes.polyline', {
     origin: toWaypoint(from),
     destination: toWaypoint(to),
     travelMode: 'DRIVE',

@@ -22,6 +22,6 @@ export function totalPieces({ pack, price, quantity }: PackedLine): number | und
 export function packText(line: PackedLine): string | undefined {
   const pieces = totalPieces(line);
   if (!pieces) return line.pack?.weight;
-  const inEach = pieces / line.quantity;
-  return Number.isInteger(inEach) ? String(inEach) : `${pieces} / ${line.quantity}`;
+  const piecesPerUnit = pieces / line.quantity;
+  return Number.isInteger(piecesPerUnit) ? String(piecesPerUnit) : `${pieces} / ${line.quantity}`;
 }

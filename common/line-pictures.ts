@@ -10,15 +10,18 @@ interface LineWithPictures {
 
 /** Removes the pictures that exceed the limits for a line or for the whole order. */
 export function limitPictures<Line extends LineWithPictures>(lines: Line[]): Line[] {
-  let room = maxPicturesPerOrder;
+  let remainingPictures = maxPicturesPerOrder;
   return lines.map((line) => {
-    const commentImgs = (line.commentImgs ?? []).slice(0, Math.min(maxPicturesPerLine, room));
-    room -= commentImgs.length;
+    const commentImgs = (line.commentImgs ?? []).slice(
+      0,
+      Math.min(maxPicturesPerLine, remainingPictures),
+    );
+    remainingPictures -= commentImgs.length;
     return { ...line, commentImgs };
   });
 }
 
 export const arePicturesWithinLimit = (lines: LineWithPictures[]): boolean =>
   limitPictures(lines).every(
-    ({ commentImgs }, at) => commentImgs!.length === (lines[at]!.commentImgs ?? []).length,
+    ({ commentImgs }, index) => commentImgs!.length === (lines[index]!.commentImgs ?? []).length,
   );

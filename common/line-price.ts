@@ -69,12 +69,12 @@ export function unitPrice(
   const row = findVariant(rows, label);
   if (label !== undefined && !row) return undefined;
   const pieces = row ? piecesPerPack(product, row.weight) : 1;
-  const full = nonNegative(row ? row.price : product.prodPrice);
-  const charged = nonNegative((row ?? product).discountedPrice) || full;
+  const listPrice = nonNegative(row ? row.price : product.prodPrice);
+  const salePrice = nonNegative((row ?? product).discountedPrice) || listPrice;
   const isQuotation = product.productType === 'quotation';
 
-  const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
-  if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
+  const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: salePrice * pieces };
+  if (!isQuotation && salePrice !== listPrice) unit.mrpPrice = listPrice * pieces;
 
   const slab = findPriceSlab(product, quantity, row?.weight);
   if (!slab) return unit;
@@ -109,8 +109,8 @@ export function extraChargePerUnit(
 
 export const subscriptionDiscount = (
   { subscription }: CatalogPrices,
-  plan: SubscriptionInterval,
-): number => Math.min(100, nonNegative(subscription?.[`${plan}Discount`]));
+  interval: SubscriptionInterval,
+): number => Math.min(100, nonNegative(subscription?.[`${interval}Discount`]));
 
 /**
  * Returns the price of one unit in a subscription: the list price minus the subscription's discount. It is never higher than
@@ -118,17 +118,20 @@ export const subscriptionDiscount = (
  */
 export function subscriptionPrice(
   product: CatalogPrices,
-  plan: SubscriptionInterval,
+  interval: SubscriptionInterval,
   { label, quantity = 1 }: { label?: string; quantity?: number },
   ...offer: [offer: PersonalOffer, isRetailer: boolean] | []
 ): { price: number; mrpPrice: number } | undefined {
   const unit = unitPrice({ ...product, priceSlabs: undefined }, 1, label);
-  const once = unitPrice(product, quantity, label);
-  if (!unit || !once) return undefined;
+  const oneTimePrice = unitPrice(product, quantity, label);
+  if (!unit || !oneTimePrice) return undefined;
   const { price, mrpPrice = price } = unit;
-  const inPlan = mrpPrice - (mrpPrice * subscriptionDiscount(product, plan)) / 100;
-  const [own = {}, isRetailer = false] = offer;
-  return { price: Math.min(inPlan, personalPrice(once, own, isRetailer).price), mrpPrice };
+  const reducedPrice = mrpPrice - (mrpPrice * subscriptionDiscount(product, interval)) / 100;
+  const [personalOffer = {}, isRetailer = false] = offer;
+  return {
+    price: Math.min(reducedPrice, personalPrice(oneTimePrice, personalOffer, isRetailer).price),
+    mrpPrice,
+  };
 }
 
 /** Returns the quantity price that applies to `quantity` units. */
@@ -165,12 +168,15 @@ export function personalPrice<Price extends UnitPrice>(
   const { dealDiscount = 0, retailDiscount = 0, retailDiscountType = 'percentage' } = offer;
   if (!unit.price && offer.agreedPrice)
     return { ...unit, price: offer.agreedPrice, mrpPrice: undefined };
-  const before = unit.mrpPrice || unit.price;
-  const less = (percent: number) => before - (before * percent) / 100;
+  const listPrice = unit.mrpPrice || unit.price;
+  const subtractPercent = (percent: number) => listPrice - (listPrice * percent) / 100;
   const isPercentage = retailDiscountType === 'percentage';
-  const retail = isPercentage ? less(retailDiscount) : before - retailDiscount;
-  const price = Math.max(0, Math.min(less(dealDiscount), isRetailer ? retail : before));
-  return price < unit.price ? { ...unit, price, mrpPrice: before } : unit;
+  const retailPrice = isPercentage ? subtractPercent(retailDiscount) : listPrice - retailDiscount;
+  const price = Math.max(
+    0,
+    Math.min(subtractPercent(dealDiscount), isRetailer ? retailPrice : listPrice),
+  );
+  return price < unit.price ? { ...unit, price, mrpPrice: listPrice } : unit;
 }
 
 interface DealMoment {
@@ -195,11 +201,13 @@ export function dealDiscount(
 ): number | undefined {
   if (deal?.isAllowed !== true) return undefined;
   const { active, users = [] } = deal.specificUsers ?? {};
-  const chosen = active && users.length > 0;
-  const discount = chosen ? users.find(({ id }) => id === uid)?.discount : (deal.discount ?? 0);
-  const present = toLocalTime(now, zone);
+  const hasChosenUsers = active && users.length > 0;
+  const discount = hasChosenUsers
+    ? users.find(({ id }) => id === uid)?.discount
+    : (deal.discount ?? 0);
+  const localNow = toLocalTime(now, zone);
   const [start, end] = dealTimes(deal, zone);
-  return start < present && present < end ? discount : undefined;
+  return start < localNow && localNow < end ? discount : undefined;
 }
 
 /** Returns when a deal starts and ends, in the form of `toLocalTime`. A day without a time counts in full. */
@@ -209,7 +217,15 @@ export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, 
 ];
 
 /** Combines the day of `date` with the hour and minute of `time`. Returns NaN without a date, so that the deal never runs. */
-function combineDayAndTime({ date, time }: DealMoment, untimed: number, zone?: string): number {
-  const [days, at] = [toLocalTime(date, zone), time ? toLocalTime(time, zone) : 0];
-  return days - (days % dayInMs) + (time ? (at % dayInMs) - (at % 60_000) : untimed);
+function combineDayAndTime(
+  { date, time }: DealMoment,
+  defaultOffset: number,
+  zone?: string,
+): number {
+  const [localDate, localTime] = [toLocalTime(date, zone), time ? toLocalTime(time, zone) : 0];
+  return (
+    localDate -
+    (localDate % dayInMs) +
+    (time ? (localTime % dayInMs) - (localTime % 60_000) : defaultOffset)
+  );
 }

@@ -15,6 +15,6 @@ export function parseNotificationText(
 ): { orderId: string; status: string } | undefined {
   const [, orderId, text] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !text) return undefined;
-  const known = Object.entries(STATUS_TEXTS).find(([, shown]) => shown === text);
-  return { orderId, status: known?.[0] ?? text };
+  const statusEntry = Object.entries(STATUS_TEXTS).find(([, statusText]) => statusText === text);
+  return { orderId, status: statusEntry?.[0] ?? text };
 }

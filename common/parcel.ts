@@ -11,13 +11,14 @@ export const isHeavy = (weight: number, { deliveryByWeight }: ParcelRates): bool
 
 export function parcelCost(
   rates: ParcelRates,
-  wayCost: number,
+  distanceCost: number,
   weight: number,
-  heavy = isHeavy(weight, rates),
+  isOverweight = isHeavy(weight, rates),
 ): number {
   const { baseCost, baseWeight, cost } = rates.deliveryByWeight;
-  const carried = baseCost + (heavy ? (weight - baseWeight) * cost : 0) + roundToCents(wayCost);
-  return roundToCents(carried + roundToCents((carried * rates.gst) / 100));
+  const netCost =
+    baseCost + (isOverweight ? (weight - baseWeight) * cost : 0) + roundToCents(distanceCost);
+  return roundToCents(netCost + roundToCents((netCost * rates.gst) / 100));
 }
 
 /**

@@ -183,11 +183,11 @@ export interface PaymentBreakdown extends WalletAmounts {
 
 /** Splits the amount left to pay between cash on delivery and a payment now. */
 export function splitCashAndOnline(
-  left: number,
+  amount: number,
   codPercent: number,
 ): { cod: number; online: number } {
-  const cod = roundToCents((left * codPercent) / 100);
-  return { cod, online: roundToCents(left - cod) };
+  const cod = roundToCents((amount * codPercent) / 100);
+  return { cod, online: roundToCents(amount - cod) };
 }
 
 /**
@@ -197,15 +197,16 @@ export function splitCashAndOnline(
 export function calculatePayment(
   total: number,
   { walletAmount, cashbackAmount }: WalletAmounts,
-  { fee: rule, cashPercent }: PaymentMethodTerms = {},
+  { fee: feeRule, cashPercent }: PaymentMethodTerms = {},
   paidBefore = 0,
 ): PaymentBreakdown {
-  const left = roundToCents(total - walletAmount - cashbackAmount);
+  const remainder = roundToCents(total - walletAmount - cashbackAmount);
   // There is no fee if the wallet pays everything.
-  const charge = left <= 0 ? 0 : roundToCents(calculateCharge(left, rule));
-  const fee = { charge, name: rule?.chargeName ?? '' };
-  const due = Math.max(0, roundToCents(left + fee.charge - paidBefore));
-  const online = cashPercent === undefined ? due : splitCashAndOnline(left, cashPercent).online;
+  const charge = remainder <= 0 ? 0 : roundToCents(calculateCharge(remainder, feeRule));
+  const fee = { charge, name: feeRule?.chargeName ?? '' };
+  const due = Math.max(0, roundToCents(remainder + fee.charge - paidBefore));
+  const online =
+    cashPercent === undefined ? due : splitCashAndOnline(remainder, cashPercent).online;
   return { walletAmount, cashbackAmount, fee, due, online };
 }
 
@@ -241,7 +242,7 @@ export interface ManualPaymentMethods {
 export function findManualPaymentMethods(
   { lines, codAvailable = true, isPlanAlone = false }: PayablePurchase,
   { isCod, codPercentage = 100, upiManual, custom }: PaymentRules,
-  plans: { isCashAllowed?: boolean } = {},
+  subscriptionRules: { isCashAllowed?: boolean } = {},
 ): ManualPaymentMethods {
   const takesCash =
     isCod === true &&
@@ -250,7 +251,7 @@ export function findManualPaymentMethods(
       ({ orderType, isCod: isAllowed }) =>
         isAllowed !== false &&
         orderType !== 'membership' &&
-        (orderType !== 'subscription' || plans.isCashAllowed === true),
+        (orderType !== 'subscription' || subscriptionRules.isCashAllowed === true),
     );
   const isPart = codPercentage > 0 && codPercentage < 100 && !isPlanAlone;
   return {
@@ -274,9 +275,10 @@ export const hasManualPaymentMethod = ({
 export function linesNotPayableInCash<Line extends PayablePurchase['lines'][number]>(
   lines: Line[],
   rules: PaymentRules,
-  plans?: { isCashAllowed?: boolean },
+  subscriptionRules?: { isCashAllowed?: boolean },
 ): Line[] {
-  const takesCash = (some: Line[]) => findManualPaymentMethods({ lines: some }, rules, plans).cash;
+  const takesCash = (someLines: Line[]) =>
+    findManualPaymentMethods({ lines: someLines }, rules, subscriptionRules).cash;
   return takesCash([]) ? lines.filter((line) => !takesCash([line])) : [];
 }
 

@@ -7,8 +7,8 @@ export interface Person {
 }
 
 /** Whether the user has access to at least one of these pages. */
-export const hasPageAccess = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
-  role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
+export const hasPageAccess = ({ role, pages = [] }: Person, ...pageNames: string[]): boolean =>
+  role === 'admin' || (role === 'manager' && pageNames.some((page) => pages.includes(page)));
 
 /** Whether the staff have blocked a user. Deleted accounts are inactive too, but can't be unblocked. */
 export const isBlocked = ({ active, role }: { active?: boolean; role?: string }): boolean =>

@@ -7,17 +7,17 @@ import { toLatinDigits } from './digits.ts';
  * within a country: 0 in most countries, 8 in Russia. (In Italy, the 0 belongs to the number.) A number without a country code
  * gets `countryCode`; if that is empty, no country is guessed.
  */
-export async function parsePhoneNumber(typed: string, countryCode: string): Promise<string> {
-  const digits = toLatinDigits(typed).replace(/[^\d+]/g, '');
+export async function parsePhoneNumber(input: string, countryCode: string): Promise<string> {
+  const digits = toLatinDigits(input).replace(/[^\d+]/g, '');
   // The number may begin with the country code, but without its "+".
   const isCodeThere = countryCode !== '' && `+${digits}`.startsWith(countryCode);
-  const readings = /^(\+|00)/.test(digits)
+  const candidates = /^(\+|00)/.test(digits)
     ? [digits.replace(/^00/, '+')]
     : [countryCode + digits, ...(isCodeThere ? [`+${digits}`] : [])];
   // Imported only when needed, because the data of all countries takes a phone a while to load.
   const { default: phones } = await import('intl-tel-input/utils');
-  const number = readings.find((reading) =>
-    phones.isValidNumber(reading, undefined, ['MOBILE', 'FIXED_LINE']),
+  const number = candidates.find((candidate) =>
+    phones.isValidNumber(candidate, undefined, ['MOBILE', 'FIXED_LINE']),
   );
   return number ? phones.formatNumber(number, undefined, 'E164') : '';
 }

@@ -9,11 +9,12 @@ const EARTH_RADIUS = 6371;
 
 /** Returns the distance in a straight line, in kilometres. */
 export function straightKm(from: LatLng, to: LatLng): number {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const north = Math.sin(radians(to.lat - from.lat) / 2);
-  const east = Math.sin(radians(to.lng - from.lng) / 2);
-  const part = north ** 2 + Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * east ** 2;
-  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(part)));
+  const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
+  const sinHalfLat = Math.sin(toRadians(to.lat - from.lat) / 2);
+  const sinHalfLng = Math.sin(toRadians(to.lng - from.lng) / 2);
+  const haversine =
+    sinHalfLat ** 2 + Math.cos(toRadians(from.lat)) * Math.cos(toRadians(to.lat)) * sinHalfLng ** 2;
+  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(haversine)));
 }
 
 /** How much longer roads are than the straight line. */

@@ -20,7 +20,7 @@ export function createProductLine<Product extends ProductRecord>(
   row?: PriceListVariant,
 ) {
   const { color, extraCharges, productType } = product;
-  const sold = row ?? product;
+  const variantOrProduct = row ?? product;
   return {
     productId,
     ...(parentProductId && { parentProductId }),
@@ -58,9 +58,9 @@ export function createProductLine<Product extends ProductRecord>(
     vendorId: product.vendorId ?? '',
     hsn: product.hsnCode ?? '',
     sku: row?.sku ?? product.productCode ?? '',
-    barcode: sold.barcode ?? '',
-    barcodeNo: sold.barcodeNo ?? '',
-    shippingWt: sold.shippingWeight ?? 0,
+    barcode: variantOrProduct.barcode ?? '',
+    barcodeNo: variantOrProduct.barcodeNo ?? '',
+    shippingWt: variantOrProduct.shippingWeight ?? 0,
     commentMsg: '',
     commentImgs: [],
   };

@@ -278,7 +278,7 @@ export interface PaymentRecord {
   /** Whether the mode is "cash" only because the order was delivered before the customer had chosen a payment method. */
   isAssumed?: boolean;
   /** For cash, the amount to collect; otherwise the gateway's response. */
-  details: { amount?: number; [answer: string]: unknown } | null;
+  details: { amount?: number; [field: string]: unknown } | null;
   status?: string;
   /** The amount refunded to the wallet. */
   returned?: number;

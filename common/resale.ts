@@ -66,12 +66,12 @@ export const purchasePrice = (line: PurchasedLine): number =>
 
 /** Creates the part of the record with the prices. `prices` has the resale price of one unit for each line; null counts as 0. */
 export function createResaleOrder(
-  ordered: (PurchasedLine & { quantity: number })[],
+  orderedLines: (PurchasedLine & { quantity: number })[],
   prices: (number | null)[],
 ): ResaleRecord<never>['order'] {
-  const products = ordered.map((line, position): ResaleLine => {
+  const products = orderedLines.map((line, index): ResaleLine => {
     const purchasedAt = purchasePrice(line);
-    const resaleAt = prices[position] ?? 0;
+    const resaleAt = prices[index] ?? 0;
     const { quantity } = line;
     const rate = taxRate(line);
     const gstObj = lineTax({ price: resaleAt, gst: rate, quantity }, true);

@@ -35,4 +35,4 @@ export function searchTextsOf({ name = '', phoneNo = '' }: { name?: string; phon
 const substringsFrom = (characters: string[], start: number, least: number): string[] =>
   characters
     .slice(start + least - 1)
-    .map((_, more) => characters.slice(start, start + least + more).join(''));
+    .map((_, extraLength) => characters.slice(start, start + least + extraLength).join(''));

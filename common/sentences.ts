@@ -28,11 +28,11 @@ type Values = Record<string, string | number | undefined>;
 
 const placeholderPattern = /\{\{(\w+)\}\}/g;
 
-export const fillSentence = (which: SentenceKey, values: Values = {}): string =>
-  sentences[which].replace(placeholderPattern, (_, name: string) => String(values[name]));
+export const fillSentence = (key: SentenceKey, values: Values = {}): string =>
+  sentences[key].replace(placeholderPattern, (_, name: string) => String(values[name]));
 
-const patterns = Object.entries(sentences).map(([which, text]): [SentenceKey, RegExp] => [
-  which as SentenceKey,
+const patterns = Object.entries(sentences).map(([key, text]): [SentenceKey, RegExp] => [
+  key as SentenceKey,
   new RegExp(`^${text.replaceAll('.', '\\.').replace(placeholderPattern, '(?<$1>.+)')}$`, 's'),
 ]);
 
@@ -42,9 +42,9 @@ const patterns = Object.entries(sentences).map(([which, text]): [SentenceKey, Re
 export function parseStoredSentence(
   text: string,
 ): [SentenceKey, Record<string, string>] | undefined {
-  for (const [which, pattern] of patterns) {
-    const found = pattern.exec(text);
-    if (found) return [which, { ...found.groups }];
+  for (const [key, pattern] of patterns) {
+    const match = pattern.exec(text);
+    if (match) return [key, { ...match.groups }];
   }
   return undefined;
 }

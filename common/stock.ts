@@ -24,8 +24,8 @@ export const isSoldOut = (
 
 /** Returns the maximum number of units in one order. */
 export function maxQuantity({ maxQty, stopWhenNoQty }: QuantityLimits, stock?: string): number {
-  const left = stopWhenNoQty ? Number.parseInt(stock ?? '', 10) : Number.NaN;
-  return Math.min(maxQty || Infinity, Number.isNaN(left) ? Infinity : left);
+  const availableUnits = stopWhenNoQty ? Number.parseInt(stock ?? '', 10) : Number.NaN;
+  return Math.min(maxQty || Infinity, Number.isNaN(availableUnits) ? Infinity : availableUnits);
 }
 
 /** Why a quantity can't be bought. */
@@ -46,15 +46,15 @@ export interface QuantityProblem {
  * one.
  */
 export function findQuantityProblem(
-  goods: QuantityLimits,
+  limits: QuantityLimits,
   stock: string | undefined,
   quantity: number,
 ): QuantityProblem | undefined {
-  const { minQty: least = 1, maxQty } = goods;
-  const most = maxQuantity(goods, stock);
-  if (isSoldOut(goods, stock)) return { reason: 'none', limit: 0 };
-  if (quantity > most) return { reason: most === maxQty ? 'most' : 'left', limit: most };
-  return quantity < least ? { reason: 'least', limit: least } : undefined;
+  const { minQty: minimum = 1, maxQty } = limits;
+  const maximum = maxQuantity(limits, stock);
+  if (isSoldOut(limits, stock)) return { reason: 'none', limit: 0 };
+  if (quantity > maximum) return { reason: maximum === maxQty ? 'most' : 'left', limit: maximum };
+  return quantity < minimum ? { reason: 'least', limit: minimum } : undefined;
 }
 
 /** Returns the stock of a product, or of each of its variants. */

@@ -8,9 +8,9 @@ export function findVariantIndex(
   label?: string,
 ): number {
   if (label === undefined) return -1;
-  const present = variants.findIndex(({ weight }) => weight === label);
-  return present >= 0
-    ? present
+  const currentIndex = variants.findIndex(({ weight }) => weight === label);
+  return currentIndex >= 0
+    ? currentIndex
     : variants.findIndex(({ earlierLabels }) => earlierLabels?.includes(label));
 }
 
@@ -30,10 +30,10 @@ interface VariantList<Variant> {
  * labels, so none counts as deleted.
  */
 export function findDeletedVariants<Variant extends Pick<PriceRow, 'earlierLabels' | 'weight'>>(
-  { priceList: before = [] }: VariantList<Variant>,
-  { isPriceList, priceList: now = [] }: VariantList<Variant>,
+  { priceList: previousVariants = [] }: VariantList<Variant>,
+  { isPriceList, priceList: currentVariants = [] }: VariantList<Variant>,
 ): Variant[] {
-  const kept = before.map(({ weight }) => findVariant(now, weight));
-  const hasNew = now.some((variant) => !kept.includes(variant));
-  return !isPriceList || hasNew ? [] : before.filter((_, index) => !kept[index]);
+  const keptVariants = previousVariants.map(({ weight }) => findVariant(currentVariants, weight));
+  const hasNew = currentVariants.some((variant) => !keptVariants.includes(variant));
+  return !isPriceList || hasNew ? [] : previousVariants.filter((_, index) => !keptVariants[index]);
 }

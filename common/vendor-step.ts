@@ -35,10 +35,10 @@ type Lines = Pick<LineRecord, 'vendorStatus'>[];
 
 /** Returns how far a vendor is with an order: the status of their first line that wasn't cancelled. */
 export function vendorProgressOf(products: Lines, vendor: string): VendorProgress {
-  const own = products.filter(({ vendorStatus }) => vendorStatus?.id === vendor);
-  const open = own.find(({ vendorStatus }) => vendorStatus!.status !== 'cancelled');
-  const status = open?.vendorStatus?.status as VendorProgress | undefined;
-  return status ?? (own.length > 0 ? 'cancelled' : 'notSet');
+  const ownLines = products.filter(({ vendorStatus }) => vendorStatus?.id === vendor);
+  const openLine = ownLines.find(({ vendorStatus }) => vendorStatus!.status !== 'cancelled');
+  const status = openLine?.vendorStatus?.status as VendorProgress | undefined;
+  return status ?? (ownLines.length > 0 ? 'cancelled' : 'notSet');
 }
 
 /** Checks whether a vendor can take a step with their lines now, and if not, why. */
@@ -51,8 +51,8 @@ export function checkVendorStep(
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
   if (isHandlingOwnPurchase(person, order.userId)) return 'own';
   if (hasEndedEarly(order)) return order.status as OrderStatus;
-  const now = vendorProgressOf(order.products, uid);
-  if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
+  const currentStep = vendorProgressOf(order.products, uid);
+  if (!nextSteps[currentStep].includes(step)) return currentStep === step ? 'done' : 'lines';
   // The store may still reject the order, so the vendor has to keep the products until it is confirmed.
   if (order.status === 'Pending' && step === 'dispatched') return 'Pending';
   // The customer already has the products. The vendor can only catch up on "prepared" and "dispatched".

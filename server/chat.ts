@@ -21,11 +21,11 @@ export function sendChatMessage(
 ): Promise<void> {
   return host.db.transaction(async (documents: Transaction) => {
     const path = `chats/${uid}/messages/${id}`;
-    const [thread, known] = await Promise.all([
+    const [thread, existingMessage] = await Promise.all([
       documents.get<ChatRecord<Date>>(`chats/${uid}`),
       documents.get(path),
     ]);
-    if (known) return;
+    if (existingMessage) return;
     const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
     const { lastMessageAt } = thread?.data ?? {};
     const isLatest = !isRoutine && (!lastMessageAt || lastMessageAt <= createdAt);
@@ -100,14 +100,14 @@ export async function sendPaymentMessage(
 export async function withdrawPaymentRequests(
   { db }: Pick<Host, 'db'>,
   { orderId, userId }: Pick<Order, 'orderId' | 'userId'>,
-  invitations = ['PaymentRequest'],
+  requestStatuses = ['PaymentRequest'],
 ): Promise<void> {
   // Without its number, the order can't have such messages yet.
   if (!orderId) return;
   const messages = await db.query(`chats/${userId}/messages`, {
     where: [
       ['orderId', '==', orderId],
-      ['status', 'in', invitations],
+      ['status', 'in', requestStatuses],
     ],
   });
   // If the customer has confirmed the order, that is no request.

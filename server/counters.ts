@@ -7,9 +7,9 @@ export const counterPath = (counter: string) => `counters/${counter}`;
 export async function prepareNextNumber(
   documents: Transaction,
   counter: string,
-  first = 1,
+  firstNumber = 1,
 ): Promise<{ number: number; take(): void }> {
   const path = counterPath(counter);
-  const last = (await documents.get<{ last: number }>(path))?.data.last ?? first - 1;
-  return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
+  const lastNumber = (await documents.get<{ last: number }>(path))?.data.last ?? firstNumber - 1;
+  return { number: lastNumber + 1, take: () => documents.set(path, { last: lastNumber + 1 }) };
 }

@@ -12,15 +12,17 @@ const earlierAccountsPath = (uid: string) => `earlierAccounts/${uid}`;
  */
 const welcomeCreditPathsOf = ({ phoneNo, identities }: Account): string[] =>
   [phoneNo, ...identities.map(({ provider, subject }) => `${provider} ${subject}`)]
-    .filter((known) => known !== undefined)
-    .map((known) => `welcomes/${createHash('sha256').update(known).digest('hex')}`);
+    .filter((identifier) => identifier !== undefined)
+    .map((identifier) => `welcomes/${createHash('sha256').update(identifier).digest('hex')}`);
 
 async function findEarlierUids(db: Pick<Transaction, 'get'>, account: Account): Promise<string[]> {
   const welcomes = await Promise.all(
     welcomeCreditPathsOf(account).map((path) => db.get<{ uid: string; later?: string[] }>(path)),
   );
-  const known = welcomes.flatMap((one) => (one ? [one.data.uid, ...(one.data.later ?? [])] : []));
-  return [...new Set(known)].filter((uid) => uid !== account.uid);
+  const earlierUids = welcomes.flatMap((welcome) =>
+    welcome ? [welcome.data.uid, ...(welcome.data.later ?? [])] : [],
+  );
+  return [...new Set(earlierUids)].filter((uid) => uid !== account.uid);
 }
 
 /**
@@ -29,11 +31,12 @@ async function findEarlierUids(db: Pick<Transaction, 'get'>, account: Account): 
  */
 export const rememberAccount = (host: Host, account: Account): Promise<string[]> =>
   host.db.transaction(async (documents) => {
-    const earlier = await findEarlierUids(documents, account);
-    const [uid, ...later] = [...earlier, account.uid];
-    for (const path of welcomeCreditPathsOf(account)) documents.set(path, { uid, later });
-    documents.set(earlierAccountsPath(account.uid), { uids: earlier });
-    return earlier;
+    const earlierUids = await findEarlierUids(documents, account);
+    const [uid, ...laterUids] = [...earlierUids, account.uid];
+    for (const path of welcomeCreditPathsOf(account))
+      documents.set(path, { uid, later: laterUids });
+    documents.set(earlierAccountsPath(account.uid), { uids: earlierUids });
+    return earlierUids;
   });
 
 /**
@@ -42,12 +45,12 @@ export const rememberAccount = (host: Host, account: Account): Promise<string[]>
  * record.
  */
 export async function ensureAccountRemembered(host: Host, uid: string): Promise<void> {
-  const [account, stored] = await Promise.all([
+  const [account, earlierAccounts] = await Promise.all([
     host.accounts.find(uid),
     host.db.get(earlierAccountsPath(uid)),
   ]);
   if (!account) throw new CallError('unauthenticated', 'This account was deleted.');
-  if (!stored) await rememberAccount(host, account);
+  if (!earlierAccounts) await rememberAccount(host, account);
 }
 
 /**
@@ -55,10 +58,11 @@ export async function ensureAccountRemembered(host: Host, uid: string): Promise<
  * limit.
  */
 export async function findUidsOfPerson({ db, accounts }: Host, uid: string): Promise<string[]> {
-  const stored = await db.get<{ uids: string[] }>(earlierAccountsPath(uid));
+  const earlierAccounts = await db.get<{ uids: string[] }>(earlierAccountsPath(uid));
   // Customers can see prices before the server remembers their account.
-  const account = stored ? undefined : await accounts.find(uid);
-  const earlier = stored?.data.uids ?? (account ? await findEarlierUids(db, account) : []);
+  const account = earlierAccounts ? undefined : await accounts.find(uid);
+  const earlierUids =
+    earlierAccounts?.data.uids ?? (account ? await findEarlierUids(db, account) : []);
   // A query accepts 30 values.
-  return [uid, ...earlier.slice(-29)];
+  return [uid, ...earlierUids.slice(-29)];
 }

@@ -58,18 +58,18 @@ export function yieldToOthers(): Promise<void> | undefined {
   const work = currentWork();
   const hasTime = work === runningWork && performance.now() - turnStartedAt < LONGEST_TURN;
   if (hasTime || work.noYieldDepth > 0) return undefined;
-  return new Promise((goOn) => {
-    const own = turnsByPerson.get(work.person) ?? {
+  return new Promise((resolve) => {
+    const personTurns = turnsByPerson.get(work.person) ?? {
       time: averageTime,
       newTasks: [],
       startedTasks: [],
     };
-    turnsByPerson.set(work.person, own);
-    own[work.isBegun ? 'startedTasks' : 'newTasks'].push(() => {
+    turnsByPerson.set(work.person, personTurns);
+    personTurns[work.isBegun ? 'startedTasks' : 'newTasks'].push(() => {
       work.isBegun = true;
       runningWork = work;
       turnStartedAt = performance.now();
-      goOn();
+      resolve();
     });
     if (!isBusy) startNextTurn();
   });
@@ -77,33 +77,34 @@ export function yieldToOthers(): Promise<void> | undefined {
 
 /** Runs `work` without letting other requests in between. */
 export async function withoutYielding<T>(work: () => Promise<T>): Promise<T> {
-  const now = currentWork();
-  now.noYieldDepth++;
+  const currentTask = currentWork();
+  currentTask.noYieldDepth++;
   try {
     return await work();
   } finally {
-    now.noYieldDepth--;
+    currentTask.noYieldDepth--;
   }
 }
 
 function startNextTurn(): void {
-  let first: PersonTurns | undefined;
-  for (const one of turnsByPerson.values()) if (!first || one.time < first.time) first = one;
-  isBusy = first !== undefined;
-  if (!first) return;
-  const { newTasks, startedTasks } = first;
-  const goOn =
+  let nextPerson: PersonTurns | undefined;
+  for (const candidate of turnsByPerson.values())
+    if (!nextPerson || candidate.time < nextPerson.time) nextPerson = candidate;
+  isBusy = nextPerson !== undefined;
+  if (!nextPerson) return;
+  const { newTasks, startedTasks } = nextPerson;
+  const runTask =
     (startedTasks.length < MAX_STARTED_TASKS && newTasks.shift()) || startedTasks.shift();
-  goOn!();
+  runTask!();
   // `endTurn` runs when the work is done, or waits for something.
-  setImmediate(endTurn, first);
+  setImmediate(endTurn, nextPerson);
 }
 
-function endTurn(served: PersonTurns): void {
+function endTurn(personTurns: PersonTurns): void {
   const time = performance.now() - turnStartedAt;
-  served.time += time;
+  personTurns.time += time;
   averageTime += time / turnsByPerson.size;
-  if (served.newTasks.length + served.startedTasks.length === 0)
+  if (personTurns.newTasks.length + personTurns.startedTasks.length === 0)
     turnsByPerson.delete(runningWork!.person);
   runningWork = undefined;
   letRequestsArrive(time);

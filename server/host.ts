@@ -17,7 +17,7 @@ export interface Host {
   /** The app's URL, without a slash at the end. Links start with it. */
   publicAddress: string;
   /** Logs errors that nobody else is told about. */
-  log(error: unknown, where: string): void;
+  log(error: unknown, context: string): void;
 }
 
 /** The user who calls a function, from a verified token; null for a guest. */
@@ -60,7 +60,7 @@ export interface Push {
   /** Returns the tokens that no longer reach a phone. */
   send(
     tokens: string[],
-    notice: { title: string; body: string; data?: Record<string, string> },
+    notification: { title: string; body: string; data?: Record<string, string> },
   ): Promise<string[]>;
 }
 

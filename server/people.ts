@@ -24,8 +24,9 @@ async function send(
 ): Promise<void> {
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
-  const gone = await host.push.send(tokens, { title, body, data });
-  if (gone.length > 0) await host.db.update(path, { deviceTokens: arrayRemove(...gone) });
+  const invalidTokens = await host.push.send(tokens, { title, body, data });
+  if (invalidTokens.length > 0)
+    await host.db.update(path, { deviceTokens: arrayRemove(...invalidTokens) });
 }
 
 /** Notifies the administrators, and the managers who may open `page`. */
@@ -34,13 +35,13 @@ export async function notifyStaff(
   page: string,
   notice: PhoneNotification,
 ): Promise<void> {
-  const people = await host.db.query<User>('users', {
+  const users = await host.db.query<User>('users', {
     where: [['role', 'in', ['admin', 'manager']]],
   });
-  for (const one of people) {
-    const person: Person = { ...one.data, uid: one.id };
+  for (const user of users) {
+    const person: Person = { ...user.data, uid: user.id };
     if (person.active !== false && (await isStaff(host, person, page))) {
-      await send(host, one, notice);
+      await send(host, user, notice);
     }
   }
 }
@@ -59,40 +60,41 @@ export async function forEveryCustomer(
   host: Host,
   { path, before, written, after }: Change,
   run: (customer: Doc<User>) => Promise<void>,
-  atOnce = 500,
+  batchSize = 500,
 ): Promise<void> {
   const { reached, isDone } = (after?.data ?? {}) as Progress;
   const isNext = !before || before.data['reached'] !== written?.data['reached'];
   if (!after || isDone || !isNext) return;
-  const users = await host.db.query<User>('users', { startAfter: reached, limit: atOnce });
+  const users = await host.db.query<User>('users', { startAfter: reached, limit: batchSize });
   // Include users without a role, because new customers have none yet.
   await forEachLoggingErrors(
     users.filter(({ data: { role = 'user' } }) => role === 'user'),
     host,
     run,
   );
-  const progress = users.length < atOnce ? { isDone: true } : { reached: users.at(-1)!.id };
+  const progress = users.length < batchSize ? { isDone: true } : { reached: users.at(-1)!.id };
   await host.db.transaction(async (documents) => {
-    const now = await documents.get<Progress>(path);
+    const currentProgress = await documents.get<Progress>(path);
     // Save the progress only once, because the same event may arrive twice.
-    if (now && now.data.reached === reached) documents.update(path, progress);
+    if (currentProgress && currentProgress.data.reached === reached)
+      documents.update(path, progress);
   });
 }
 
 /**
- * Runs a function for each item, `atOnce` of them at a time. An error is logged with the name of the `task`, and the others still get
- * their turn.
+ * Runs a function for each item, `batchSize` of them at a time. An error is logged with the name of the `task`, and the others
+ * still get their turn.
  */
 export async function forEachLoggingErrors<Item>(
   items: Item[],
   host: Host,
   run: (item: Item) => Promise<void>,
-  { atOnce = 1, task = 'one of many people' } = {},
+  { atOnce: batchSize = 1, task = 'one of many people' } = {},
 ): Promise<void> {
-  for (let start = 0; start < items.length; start += atOnce) {
-    const some = items.slice(start, start + atOnce);
+  for (let start = 0; start < items.length; start += batchSize) {
+    const batch = items.slice(start, start + batchSize);
     await Promise.all(
-      some.map((item) => run(item).catch((error: unknown) => host.log(error, task))),
+      batch.map((item) => run(item).catch((error: unknown) => host.log(error, task))),
     );
   }
 }

@@ -78,16 +78,16 @@ const DELETED_COLLECTIONS: [collection: string, owner: string, files?: string][]
  */
 export async function deletePersonalData(host: Host, uid: string, role?: 'gone'): Promise<void> {
   const { db } = host;
-  const user = `users/${uid}`;
+  const userPath = `users/${uid}`;
   const bookings = await db.query('bookings', { where: [['user.id', '==', uid]] });
   // Reject the bookings first: that can add a refund to the wallet's transactions, which are deleted below.
   for (const { id } of bookings) await rejectForDeletedAccount(host, id);
   const collections = [
-    `${user}/addresses`,
-    `${user}/cart`,
-    `${user}/wishlist`,
-    `${user}/walletTransactions`,
-    ...['access', 'products', 'search'].map((kind) => `${user}/analytics/${kind}/data`),
+    `${userPath}/addresses`,
+    `${userPath}/cart`,
+    `${userPath}/wishlist`,
+    `${userPath}/walletTransactions`,
+    ...['access', 'products', 'search'].map((kind) => `${userPath}/analytics/${kind}/data`),
     `chats/${uid}/messages`,
   ];
   for (const collection of collections) {
@@ -95,9 +95,9 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   }
   for (const kind of ['chats', 'priceRequests', 'userMetaData']) await db.delete(`${kind}/${uid}`);
   for (const folder of ['chats', 'forms', 'profile']) await deleteFiles(host, `${folder}/${uid}/`);
-  for (const [collection, owner, files] of DELETED_COLLECTIONS) {
-    for (const { id, path } of await db.query(collection, { where: [[owner, '==', uid]] })) {
-      if (files) await deleteFiles(host, `${files}/${id}/`);
+  for (const [collection, ownerField, filesFolder] of DELETED_COLLECTIONS) {
+    for (const { id, path } of await db.query(collection, { where: [[ownerField, '==', uid]] })) {
+      if (filesFolder) await deleteFiles(host, `${filesFolder}/${id}/`);
       await db.delete(path);
     }
   }
@@ -107,7 +107,7 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
     const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
     if (isOver) await keepOnly(db, path, PARCEL_FIELDS, { drop: {} });
   }
-  await keepOnly(db, user, ACCOUNT_FIELDS, { ...EMPTY_ACCOUNT, ...(role && { role }) });
+  await keepOnly(db, userPath, ACCOUNT_FIELDS, { ...EMPTY_ACCOUNT, ...(role && { role }) });
 }
 
 async function deleteFiles({ files }: Host, prefix: string): Promise<void> {
@@ -119,15 +119,18 @@ const keepOnly = (db: Db, path: string, fields: string[], changes: Fields = {}):
   db.transaction(async (documents) => {
     const stored = await documents.get(path);
     if (!stored) return;
-    const left: Fields = {};
+    const keptFields: Fields = {};
     for (const field of fields) {
-      const [name, inner] = field.split('.') as [string, string?];
+      const [name, subfield] = field.split('.') as [string, string?];
       const value = stored.data[name];
-      if (!inner) {
-        if (value !== undefined) left[name] = value;
-      } else if ((value as Fields | undefined)?.[inner] !== undefined) {
-        left[name] = { ...(left[name] as Fields), [inner]: (value as Fields)[inner] };
+      if (!subfield) {
+        if (value !== undefined) keptFields[name] = value;
+      } else if ((value as Fields | undefined)?.[subfield] !== undefined) {
+        keptFields[name] = {
+          ...(keptFields[name] as Fields),
+          [subfield]: (value as Fields)[subfield],
+        };
       }
     }
-    documents.set(path, { ...left, ...changes });
+    documents.set(path, { ...keptFields, ...changes });
   });

@@ -43,8 +43,8 @@ export async function deleteIfHarmful(host: Host, path: string): Promise<void> {
 function hasTooManyPasses(jpeg: Uint8Array): boolean {
   const file = Buffer.from(jpeg.buffer, jpeg.byteOffset, jpeg.byteLength);
   const startOfPass = Buffer.from([0xff, 0xda]);
-  let at = file.indexOf(startOfPass);
-  for (let passes = 0; at >= 0; at = file.indexOf(startOfPass, at + 2))
+  let position = file.indexOf(startOfPass);
+  for (let passes = 0; position >= 0; position = file.indexOf(startOfPass, position + 2))
     if (++passes > MAX_PASSES) return true;
   return false;
 }

@@ -5,14 +5,14 @@ type Get = Db['get'];
 
 /** Reads each document only once, until `forget` is called. */
 function cacheReads(get: Get): { get: Get; forget: () => void } {
-  const known = new Map<string, Promise<Doc<never> | undefined>>();
+  const cachedReads = new Map<string, Promise<Doc<never> | undefined>>();
   return {
     get(path: string) {
-      const found = known.get(path) ?? get<never>(path);
-      known.set(path, found);
-      return found;
+      const documentRead = cachedReads.get(path) ?? get<never>(path);
+      cachedReads.set(path, documentRead);
+      return documentRead;
     },
-    forget: () => known.clear(),
+    forget: () => cachedReads.clear(),
   };
 }
 
@@ -24,20 +24,20 @@ export function withReadCache(host: Host): Host {
   const { db } = host;
   const { get, forget } = cacheReads(db.get.bind(db));
   const thenForget = <T>(done: Promise<T>): Promise<T> => done.finally(forget);
-  const shared: Pick<Db, 'get' | 'set' | 'update' | 'delete' | 'transaction'> = {
+  const cachedMethods: Pick<Db, 'get' | 'set' | 'update' | 'delete' | 'transaction'> = {
     get,
-    set: (...given) => thenForget(db.set(...given)),
-    update: (...given) => thenForget(db.update(...given)),
+    set: (...args) => thenForget(db.set(...args)),
+    update: (...args) => thenForget(db.update(...args)),
     delete: (path) => thenForget(db.delete(path)),
     transaction: (work, busyPaths) =>
       thenForget(
         db.transaction((documents) => {
           forget();
-          const { get: getHere } = cacheReads(documents.get.bind(documents));
-          return work(Object.assign(Object.create(documents) as Transaction, { get: getHere }));
+          const { get: getCached } = cacheReads(documents.get.bind(documents));
+          return work(Object.assign(Object.create(documents) as Transaction, { get: getCached }));
         }, busyPaths),
       ),
   };
-  const value = Object.assign(Object.create(db) as Db, shared);
+  const value = Object.assign(Object.create(db) as Db, cachedMethods);
   return Object.create(host, { db: { value } }) as Host;
 }

@@ -82,14 +82,14 @@ export async function giveRole(
     if (role === 'manager') documents.set(managerPath, { active: true, permissions: pages });
     else if (manager) documents.update(managerPath, { active: false });
     if (role !== 'vendor') return;
-    const created = {
+    const newVendor = {
       name,
       phone: phoneNo,
       activeByVendor: true,
       approveAllProducts: false,
       createdAt: host.now(),
     };
-    documents.set(vendorPath, { ...withoutEmptyLists(vendor?.data ?? created), active: true });
+    documents.set(vendorPath, { ...withoutEmptyLists(vendor?.data ?? newVendor), active: true });
   });
   return name;
 }

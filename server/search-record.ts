@@ -35,8 +35,8 @@ export async function readProductRegions(
 ): Promise<CatalogueRegions> {
   const regions: CatalogueRegions = new Map();
   const read = async (path: string) => {
-    const place = await db.get<RecordWithRegions>(path);
-    if (place) regions.set(place.id, place.data.regionId ?? []);
+    const record = await db.get<RecordWithRegions>(path);
+    if (record) regions.set(record.id, record.data.regionId ?? []);
   };
   await Promise.all([
     ...categories.map((id) => read(`categories/${id}`)),
@@ -45,10 +45,10 @@ export async function readProductRegions(
   // IDs that aren't categories are subcategories, mostly of the product's own categories.
   const parents = categories.filter((id) => regions.has(id));
   for (const id of categories.filter((one) => !regions.has(one))) {
-    const found = await Promise.all(
+    const subcategories = await Promise.all(
       parents.map((parent) => db.get(`categories/${parent}/subcategories/${id}`)),
     );
-    const parent = parents[found.findIndex(Boolean)];
+    const parent = parents[subcategories.findIndex(Boolean)];
     if (!parent) return readCatalogueRegions(db);
     regions.set(id, regions.get(parent)!);
   }
@@ -68,10 +68,12 @@ export function createSearchRecord(
   { id, path, data }: Doc,
   regions?: CatalogueRegions,
 ): SearchRecord {
-  const [, product, below] = path.split('/');
-  const regionsOf = (places: unknown) => [
+  const [, productId, subcollection] = path.split('/');
+  const regionsOf = (catalogueIds: unknown) => [
     ...new Set(
-      ((places as string[] | undefined) ?? []).flatMap((place) => regions?.get(place) ?? []),
+      ((catalogueIds as string[] | undefined) ?? []).flatMap(
+        (catalogueId) => regions?.get(catalogueId) ?? [],
+      ),
     ),
   ];
   return {
@@ -80,9 +82,9 @@ export function createSearchRecord(
     sortedAt: data['sortedAt'] instanceof Date ? data['sortedAt'].getTime() : 0,
     objectID: id,
     id,
-    ptype: below ? 'child' : 'parent',
+    ptype: subcollection ? 'child' : 'parent',
     traits: traitsOf(data['filters']),
-    ...(below && { parentId: product }),
+    ...(subcollection && { parentId: productId }),
     ...(regions && {
       categoryRegions: regionsOf(data['categories']),
       brandRegions: regionsOf(data['brands']),

@@ -37,23 +37,23 @@ const monthDays = Array.from({ length: 31 }, (_, day) => String(day + 1).padStar
 /** Returns the terms that the customer chose, without any other fields that the phone has sent. */
 export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): SubscriptionTerms {
   const type = subscriptionIntervals.find((one) => one === subData['type']) ?? 'daily';
-  const count = (field: string) => Math.trunc(Number(subData[field]) || 0);
-  const days = (field: string, known: string[]) => {
-    const sent = subData[field];
-    const names = new Set(
-      Array.isArray(sent) ? sent.map((name) => String(name).padStart(2, '0')) : [],
+  const parseCount = (field: string) => Math.trunc(Number(subData[field]) || 0);
+  const parseDays = (field: string, allowedDays: string[]) => {
+    const sentDays = subData[field];
+    const dayNames = new Set(
+      Array.isArray(sentDays) ? sentDays.map((name) => String(name).padStart(2, '0')) : [],
     );
-    return known.filter((day) => names.has(day));
+    return allowedDays.filter((day) => dayNames.has(day));
   };
   const { start, end } = isRecord(subData['deliverySlot']) ? subData['deliverySlot'] : {};
   return {
     type,
-    qtyPerDay: count('qtyPerDay') || 1,
-    totalDeliveries: count('totalDeliveries'),
-    totalWeeks: type === 'weekly' ? count('totalWeeks') : 0,
-    totalMonths: type === 'monthly' ? count('totalMonths') : 0,
-    deliveryDays: type === 'weekly' ? days('deliveryDays', weekdays) : [],
-    deliveryDates: type === 'monthly' ? days('deliveryDates', monthDays) : [],
+    qtyPerDay: parseCount('qtyPerDay') || 1,
+    totalDeliveries: parseCount('totalDeliveries'),
+    totalWeeks: type === 'weekly' ? parseCount('totalWeeks') : 0,
+    totalMonths: type === 'monthly' ? parseCount('totalMonths') : 0,
+    deliveryDays: type === 'weekly' ? parseDays('deliveryDays', weekdays) : [],
+    deliveryDates: type === 'monthly' ? parseDays('deliveryDates', monthDays) : [],
     deliverySlot: typeof start === 'string' && typeof end === 'string' ? { start, end } : {},
   };
 }
@@ -98,45 +98,48 @@ export const readDeliveryWeekdays = async (host: Host): Promise<string[]> =>
  */
 function deliveryNoonsOf(
   { type, totalDeliveries, deliveryDays, deliveryDates }: SubscriptionTerms,
-  from: Date,
+  startDate: Date,
   zone: string,
-  served: string[],
+  deliveryWeekdays: string[],
 ): number[] {
-  const noon = startOfDay(toLocalTime(from, zone)) + dayInMs / 2;
+  const noon = startOfDay(toLocalTime(startDate, zone)) + dayInMs / 2;
   const isWanted = (day: Date) => {
     if (type === 'weekly') return deliveryDays.includes(weekdays[day.getUTCDay()]!);
     if (type === 'monthly') return deliveryDates.includes(monthDays[day.getUTCDate() - 1]!);
     return true;
   };
   const noons: number[] = [];
-  let due = 0;
-  for (let ahead = 1; ahead <= MAX_DAYS && noons.length < totalDeliveries; ahead++) {
-    const day = new Date(noon + ahead * dayInMs);
-    if (isWanted(day)) due++;
-    if (due === 0 || !served.includes(weekdays[day.getUTCDay()]!)) continue;
+  let dueDeliveries = 0;
+  for (let daysAhead = 1; daysAhead <= MAX_DAYS && noons.length < totalDeliveries; daysAhead++) {
+    const day = new Date(noon + daysAhead * dayInMs);
+    if (isWanted(day)) dueDeliveries++;
+    if (dueDeliveries === 0 || !deliveryWeekdays.includes(weekdays[day.getUTCDay()]!)) continue;
     noons.push(day.getTime());
-    due--;
+    dueDeliveries--;
   }
   return noons;
 }
 
 export const deliveryDatesOf = (
   terms: SubscriptionTerms,
-  from: Date,
+  startDate: Date,
   zone: string,
-  served: string[],
-): Date[] => deliveryNoonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
+  deliveryWeekdays: string[],
+): Date[] =>
+  deliveryNoonsOf(terms, startDate, zone, deliveryWeekdays).map((noon) =>
+    fromLocalTime(noon, zone),
+  );
 
 /** Returns the add-ons of one delivery, given those of all deliveries. */
 const addOnsOfOneDelivery = (
   { options = {}, totalPrice = 0 }: Partial<AddOns>,
-  deliveries: number,
+  deliveryCount: number,
 ): AddOns => ({
-  totalPrice: totalPrice / deliveries,
+  totalPrice: totalPrice / deliveryCount,
   options: Object.fromEntries(
-    Object.entries(options).map(([position, set]) => [
+    Object.entries(options).map(([position, choices]) => [
       position,
-      set.map((choice) => ({ ...choice, quantity: choice.quantity / deliveries })),
+      choices.map((choice) => ({ ...choice, quantity: choice.quantity / deliveryCount })),
     ]),
   ),
 });
@@ -150,14 +153,22 @@ interface SubscriptionPurchase extends Pick<
   /** How many deliveries the store can supply, if fewer than the order line says. */
   deliveries?: number;
   /** The weekdays on which the store delivers. */
-  served: string[];
+  deliveryWeekdays: string[];
 }
 
 /** Creates the record of a subscription that begins now. */
 export function createSubscription(
   host: Pick<Host, 'now' | 'timeZone'>,
   line: Line,
-  { price, deliveries, served, user, address, billingAddress, payment }: SubscriptionPurchase,
+  {
+    price,
+    deliveries,
+    deliveryWeekdays,
+    user,
+    address,
+    billingAddress,
+    payment,
+  }: SubscriptionPurchase,
 ): Subscription {
   const terms = subscriptionTermsOf(line);
   const { productId: id, parentProductId, pack, name = '', color, gst, vendorId, addOns } = line;
@@ -187,6 +198,6 @@ export function createSubscription(
     userName: user.name ?? '',
     payment,
     orderCreated: 0,
-    ordersAt: deliveryDatesOf(plan, host.now(), host.timeZone, served),
+    ordersAt: deliveryDatesOf(plan, host.now(), host.timeZone, deliveryWeekdays),
   };
 }

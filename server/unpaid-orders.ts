@@ -50,12 +50,12 @@ async function changeAbandonedOrders(
   where: NonNullable<QueryOptions['where']>,
   change: OrderChange,
 ): Promise<void> {
-  const waiting = await host.db.query<Order>('orders', {
+  const waitingOrders = await host.db.query<Order>('orders', {
     where: [['autoConfirmOrder', '==', true], ['status', '==', 'Pending'], ...where],
   });
   const options = { atOnce: CHECKS_AT_ONCE, task: 'unpaid orders' };
   await forEachLoggingErrors(
-    waiting,
+    waitingOrders,
     host,
     (order) => changeIfAbandoned(host, order, change),
     options,
@@ -111,20 +111,21 @@ async function releaseReservation(
  * `payment.completed`.
  */
 export async function deleteUnpaidSubscriptions(host: Host): Promise<void> {
-  const before = aDayAgo(host);
-  const unpaid = await host.db.query<Subscription>('subscriptions', {
+  const cutoffTime = aDayAgo(host);
+  const unpaidSubscriptions = await host.db.query<Subscription>('subscriptions', {
     where: [
       ['payment.completed', '==', false],
-      ['createdAt', '<=', before],
+      ['createdAt', '<=', cutoffTime],
     ],
   });
   const options = { atOnce: CHECKS_AT_ONCE, task: 'unpaid subscriptions' };
   const settleOrDelete = async ({ id, path, data }: Doc<Subscription>) => {
     await settleOpenPayments(host, data.user.id, { id });
     await host.db.transaction(async (documents) => {
-      const now = (await documents.get<Subscription>(path))?.data;
-      if (now?.payment?.completed === false && now.createdAt <= before) documents.delete(path);
+      const subscription = (await documents.get<Subscription>(path))?.data;
+      if (subscription?.payment?.completed === false && subscription.createdAt <= cutoffTime)
+        documents.delete(path);
     });
   };
-  await forEachLoggingErrors(unpaid, host, settleOrDelete, options);
+  await forEachLoggingErrors(unpaidSubscriptions, host, settleOrDelete, options);
 }

@@ -47,8 +47,8 @@ const MAX_RECORD_LENGTH = 150_000;
 
 /** Returns the known fields without overlong texts. If the record is still too long, drops its longest fields. */
 export function limitFields(product: Fields): Fields {
-  let room = MAX_RECORD_LENGTH;
-  const kept = Object.entries(product)
+  let remainingLength = MAX_RECORD_LENGTH;
+  const keptFields = Object.entries(product)
     .filter(([field]) => Object.hasOwn(productFields, field))
     .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
     .filter(
@@ -56,8 +56,8 @@ export function limitFields(product: Fields): Fields {
         field === 'prodDesc' || typeof value !== 'string' || length <= MAX_TEXT_LENGTH,
     )
     .sort((one, other) => one.length - other.length)
-    .filter(({ length }) => (room -= length) >= 0);
-  return Object.fromEntries(kept.map(({ field, value }) => [field, value]));
+    .filter(({ length }) => (remainingLength -= length) >= 0);
+  return Object.fromEntries(keptFields.map(({ field, value }) => [field, value]));
 }
 
 /** Removes from a product or an option what its vendor may not put there. */
@@ -70,8 +70,11 @@ export const sanitizeVendorProduct = (host: Host, path: string): Promise<void> =
       ([field, value]) =>
         !isDeepStrictEqual(value, product.data[field as keyof ProductWithPictures]),
     );
-    const seen = { ...product.data, ...(Object.fromEntries(changes) as Fields) };
-    const kept = limitFields(seen);
-    if (changes.length > 0 || Object.keys(kept).length < Object.keys(seen).length)
-      documents.set(path, kept);
+    const checkedProduct = { ...product.data, ...(Object.fromEntries(changes) as Fields) };
+    const limitedProduct = limitFields(checkedProduct);
+    if (
+      changes.length > 0 ||
+      Object.keys(limitedProduct).length < Object.keys(checkedProduct).length
+    )
+      documents.set(path, limitedProduct);
   });

@@ -31,28 +31,29 @@ export async function prepareWalletChanges(
   movements: WalletChange[],
 ): Promise<{ covered: boolean; isRepeated: boolean; write: () => void }> {
   const pathOf = ({ key }: WalletChange) => `users/${uid}/walletTransactions/${key}`;
-  const real = movements
+  const nonZeroMovements = movements
     .map((movement) => ({ ...movement, amount: roundToCents(movement.amount) }))
     .filter(({ amount }) => amount !== 0);
-  const [user, ...known] = await Promise.all([
+  const [user, ...storedMovements] = await Promise.all([
     documents.get<User>(`users/${uid}`),
-    ...real.map((movement) => documents.get(pathOf(movement))),
+    ...nonZeroMovements.map((movement) => documents.get(pathOf(movement))),
   ]);
-  const open = real.filter((_, position) => !known[position]);
+  const newMovements = nonZeroMovements.filter((_, position) => !storedMovements[position]);
   const balances = walletBalancesOf(user?.data);
-  for (const { balanceType, amount } of open)
+  for (const { balanceType, amount } of newMovements)
     balances[balanceType] = roundToCents(balances[balanceType] + amount);
   return {
     // `>= 0` also refuses `NaN`.
-    covered: user !== undefined && open.every(({ balanceType }) => balances[balanceType] >= 0),
-    isRepeated: real.length > 0 && known.every(Boolean),
+    covered:
+      user !== undefined && newMovements.every(({ balanceType }) => balances[balanceType] >= 0),
+    isRepeated: nonZeroMovements.length > 0 && storedMovements.every(Boolean),
     write() {
-      if (open.length === 0) return;
+      if (newMovements.length === 0) return;
       documents.update(`users/${uid}`, {
         'wallet.balance': balances.balance,
         'wallet.cashback': balances.cashback,
       });
-      for (const movement of open) {
+      for (const movement of newMovements) {
         const { amount, message, reason } = movement;
         documents.set(pathOf(movement), {
           type: amount < 0 ? 'debit' : 'credit',

@@ -27,22 +27,29 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
   const path = `bookings/${id}`;
   const booking = (await host.db.get<Booking>(path))?.data;
   if (!booking?.item || !(booking.invoice || isSale(booking))) return;
-  const numbered = await assignBillNumber(host, 'invoice', ledgerPath(path), async (documents) => {
-    const now = await documents.get<Booking>(path);
-    return now !== undefined && isSale(now.data);
-  });
-  if (!numbered) return;
+  const assignedNumber = await assignBillNumber(
+    host,
+    'invoice',
+    ledgerPath(path),
+    async (documents) => {
+      const currentBooking = await documents.get<Booking>(path);
+      return currentBooking !== undefined && isSale(currentBooking.data);
+    },
+  );
+  if (!assignedNumber) return;
   const context = await readInvoiceContext(host);
-  const { number, date = booking.createdAt } = numbered;
+  const { number, date = booking.createdAt } = assignedNumber;
   await saveBills(host, path, async (documents) => {
-    const now = (await documents.get<Booking>(path))?.data;
-    if (!now) return undefined;
+    const currentBooking = (await documents.get<Booking>(path))?.data;
+    if (!currentBooking) return undefined;
     // The seller stays the same if the invoice is drawn again.
-    const seller = now.invoice ? now.invoice.seller : await findSeller(documents, now);
+    const seller = currentBooking.invoice
+      ? currentBooking.invoice.seller
+      : await findSeller(documents, currentBooking);
     const bill = {
       title: 'Invoice',
-      ...createHead(context, now, { number: String(number), date }, seller),
-      ...itemTable(context, taxNamesFor(context, now), itemsOf(now)),
+      ...createHead(context, currentBooking, { number: String(number), date }, seller),
+      ...itemTable(context, taxNamesFor(context, currentBooking), itemsOf(currentBooking)),
     };
     return {
       bills: { invoice: bill },
@@ -68,7 +75,7 @@ export async function makeBookingCreditNote(host: Host, id: string): Promise<voi
       items: itemsOf(booking),
       kept: totalHeld(ledger),
       refunded: booking.payment?.returned ?? 0,
-      head: (context, paper) => createHead(context, booking, paper, booking.invoice?.seller),
+      head: (context, billData) => createHead(context, booking, billData, booking.invoice?.seller),
       taxNames: (context) => taxNamesFor(context, booking),
     };
   });
@@ -100,16 +107,16 @@ function isSale({ item, payment, status }: Booking): boolean {
 function itemsOf({ item, payment }: Booking): BilledItem[] {
   const { name, price, gst, addOns } = item;
   const rate = gst?.value ?? 0;
-  const options = (addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
-  const ofAddOns = roundToCents(
+  const options = (addOns?.selectedOptions ?? []).flatMap((choice) => choice.options);
+  const addOnsTotal = roundToCents(
     (addOns?.totalPrice ?? 0) + (gst?.isExclusive ? (addOns?.totalGst ?? 0) : 0),
   );
-  const { charge = 0, name: fee = '' } = payment?.extraChargeOnPayment ?? {};
-  const chosen = `Add-ons: ${joinWithCommas(options.map((option) => option.name))}`;
+  const { charge = 0, name: feeName = '' } = payment?.extraChargeOnPayment ?? {};
+  const addOnsText = `Add-ons: ${joinWithCommas(options.map((option) => option.name))}`;
   return [
-    { name, rate, total: roundToCents(price - ofAddOns) },
-    ...(options.length > 0 ? [{ name: chosen, rate, total: ofAddOns }] : []),
-    ...(charge ? [{ name: fee || 'Payment charge', rate, total: roundToCents(charge) }] : []),
+    { name, rate, total: roundToCents(price - addOnsTotal) },
+    ...(options.length > 0 ? [{ name: addOnsText, rate, total: addOnsTotal }] : []),
+    ...(charge ? [{ name: feeName || 'Payment charge', rate, total: roundToCents(charge) }] : []),
   ];
 }
 

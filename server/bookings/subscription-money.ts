@@ -49,29 +49,37 @@ export async function prepareDeliveryPayment(
   { amountPayable, orderCreated, totalDeliveries }: Subscription,
   isPrepaid: boolean,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
-  const own = await readSubscriptionLedger(documents, id);
-  const account = own.order ? await readOrderWithLedger(documents, own.order) : undefined;
-  const payer = account?.ledger ?? own;
-  const path = own.order ? orderLedgerPath(own.order) : ledgerPath(`subscriptions/${id}`);
+  const subscriptionLedger = await readSubscriptionLedger(documents, id);
+  const account = subscriptionLedger.order
+    ? await readOrderWithLedger(documents, subscriptionLedger.order)
+    : undefined;
+  const payingLedger = account?.ledger ?? subscriptionLedger;
+  const path = subscriptionLedger.order
+    ? orderLedgerPath(subscriptionLedger.order)
+    : ledgerPath(`subscriptions/${id}`);
   // This price includes the discounts of the order that the subscription was bought with.
   const plan = account?.plans.find((one) => one.path === `subscriptions/${id}`);
   const price = plan?.price ?? amountPayable;
   // Rounded so that all deliveries together cost exactly what was agreed on.
-  const upTo = (deliveries: number) => roundToCents((price * deliveries) / totalDeliveries);
-  const cost = roundToCents(upTo(orderCreated + 1) - upTo(orderCreated));
-  const share = totalHeld(payer) - (isPrepaid ? cost : 0);
-  const { back, left } = calculateRefund({ ...payer, withAgent: 0 }, share);
-  const moved = back.balance + back.cashback;
-  const received = roundToCents((payer.received ?? 0) - (left.received ?? 0));
+  const priceUpTo = (deliveries: number) => roundToCents((price * deliveries) / totalDeliveries);
+  const cost = roundToCents(priceUpTo(orderCreated + 1) - priceUpTo(orderCreated));
+  const keptAmount = totalHeld(payingLedger) - (isPrepaid ? cost : 0);
+  const { back: refund, left: remainingLedger } = calculateRefund(
+    { ...payingLedger, withAgent: 0 },
+    keptAmount,
+  );
+  const movedAmount = refund.balance + refund.cashback;
+  const received = roundToCents((payingLedger.received ?? 0) - (remainingLedger.received ?? 0));
   const moveTo = (order: string) => {
-    const onDays = (payer.onDays ?? 0) + moved;
-    if (moved > 0) documents.set(path, { ...payer, ...left, onDays });
+    const onDays = (payingLedger.onDays ?? 0) + movedAmount;
+    if (movedAmount > 0) documents.set(path, { ...payingLedger, ...remainingLedger, onDays });
     const ledger = {
-      wallet: roundToCents(back.balance - received),
-      cashback: back.cashback,
+      wallet: roundToCents(refund.balance - received),
+      cashback: refund.cashback,
       // Set even if it is 0. Otherwise `addReceivedMoney` would count the delivery's price as cash that has come in addition.
       ...(isPrepaid && { received }),
-      ...(moved > 0 && own.order && { paidWith: own.order, prepaid: moved }),
+      ...(movedAmount > 0 &&
+        subscriptionLedger.order && { paidWith: subscriptionLedger.order, prepaid: movedAmount }),
     };
     documents.set(orderLedgerPath(order), ledger, { merge: true });
   };
@@ -81,25 +89,28 @@ export async function prepareDeliveryPayment(
 /** Returns what would be refunded if the subscription were removed now. */
 export function calculateSubscriptionRefund(host: Host, id: string): Promise<number> {
   return host.db.transaction(async (documents) => {
-    const [found, own] = await Promise.all([
+    const [subscription, subscriptionLedger] = await Promise.all([
       documents.get<RemovedSubscription>(`subscriptions/${id}`),
       readSubscriptionLedger(documents, id),
     ]);
-    if (!found) return 0;
-    if (!own.order) return (await prepareSubscriptionRefund(documents, id, found.data, own)).amount;
-    const account = await readOrderWithLedger(documents, own.order);
+    if (!subscription) return 0;
+    if (!subscriptionLedger.order)
+      return (await prepareSubscriptionRefund(documents, id, subscription.data, subscriptionLedger))
+        .amount;
+    const account = await readOrderWithLedger(documents, subscriptionLedger.order);
     if (!account) return 0;
     const plans = account.plans.map((plan) =>
-      plan.path === found.path ? { ...plan, isOver: true } : plan,
+      plan.path === subscription.path ? { ...plan, isOver: true } : plan,
     );
     // Subtract what is due even without removing the subscription: some of the order's money may already be held back for a
     // refund.
-    const due = (worth: number) => {
-      const { back, heldBack } = calculateRefund(account.ledger, worth);
-      return back.balance + back.cashback + heldBack;
+    const calculateDue = (worth: number) => {
+      const { back: refund, heldBack } = calculateRefund(account.ledger, worth);
+      return refund.balance + refund.cashback + heldBack;
     };
     return roundToCents(
-      due(calculateOrderValue({ ...account, plans })) - due(calculateOrderValue(account)),
+      calculateDue(calculateOrderValue({ ...account, plans })) -
+        calculateDue(calculateOrderValue(account)),
     );
   });
 }
@@ -111,19 +122,24 @@ export function calculateSubscriptionRefund(host: Host, id: string): Promise<num
 export async function refundSubscription(
   host: Host,
   id: string,
-  removed: RemovedSubscription,
+  removedSubscription: RemovedSubscription,
 ): Promise<void> {
   const order = await host.db.transaction(async (documents) => {
-    const own = await readSubscriptionLedger(documents, id);
+    const subscriptionLedger = await readSubscriptionLedger(documents, id);
     if (await documents.get(`subscriptions/${id}`)) return undefined;
-    const boughtWith = own.order && (await documents.get<OrderLedger>(orderLedgerPath(own.order)));
-    const rest = own.order
+    const orderLedger =
+      subscriptionLedger.order &&
+      (await documents.get<OrderLedger>(orderLedgerPath(subscriptionLedger.order)));
+    const refund = subscriptionLedger.order
       ? undefined
-      : await prepareSubscriptionRefund(documents, id, removed, own);
-    const ledger: Fields = { ...(rest?.write() ?? own), ...pickSubscriptionProgress(removed) };
+      : await prepareSubscriptionRefund(documents, id, removedSubscription, subscriptionLedger);
+    const ledger: Fields = {
+      ...(refund?.write() ?? subscriptionLedger),
+      ...pickSubscriptionProgress(removedSubscription),
+    };
     documents.set(ledgerPath(`subscriptions/${id}`), ledger);
     // If the order was cancelled or returned before, all its money has been settled, so don't settle it again.
-    return boughtWith && boughtWith.data.had === undefined ? own.order : undefined;
+    return orderLedger && orderLedger.data.had === undefined ? subscriptionLedger.order : undefined;
   });
   if (order) await settleOrder(host, order);
 }
@@ -132,12 +148,14 @@ export async function refundSubscription(
 const prepareSubscriptionRefund = (
   documents: Transaction,
   id: string,
-  removed: RemovedSubscription,
+  removedSubscription: RemovedSubscription,
   ledger: SubscriptionLedger,
 ) =>
   prepareRefund(documents, `subscriptions/${id}`, {
-    uid: removed.user?.id ?? '',
+    uid: removedSubscription.user?.id ?? '',
     ledger,
-    worth: (removed.amountPayable ?? 0) * deliveredShare(removed) - (ledger.onDays ?? 0),
+    worth:
+      (removedSubscription.amountPayable ?? 0) * deliveredShare(removedSubscription) -
+      (ledger.onDays ?? 0),
     message: REFUND_NOTE,
   });

@@ -4,15 +4,15 @@ import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';
 
-export const invalidArgument = (what: string) =>
-  new CallError('invalid-argument', `${what} is missing or wrong.`);
+export const invalidArgument = (label: string) =>
+  new CallError('invalid-argument', `${label} is missing or wrong.`);
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Returns an object without its null fields, because undefined fields arrive as null. */
-export function expectRecord<T = Fields>(value: unknown, what = 'The argument'): Partial<T> {
-  if (!isRecord(value)) throw invalidArgument(what);
+export function expectRecord<T = Fields>(value: unknown, label = 'The argument'): Partial<T> {
+  if (!isRecord(value)) throw invalidArgument(label);
   return withoutNulls(value) as Partial<T>;
 }
 
@@ -30,8 +30,8 @@ function withoutNulls(value: unknown): unknown {
  * Returns the value if it is a list, and refuses more than 500 entries. No cart holds that many, and more would be too much work
  * for one call.
  */
-export function expectList<T = unknown>(value: unknown, what: string): T[] {
-  if (!Array.isArray(value) || value.length > 500) throw invalidArgument(what);
+export function expectList<T = unknown>(value: unknown, label: string): T[] {
+  if (!Array.isArray(value) || value.length > 500) throw invalidArgument(label);
   return value as T[];
 }
 
@@ -40,13 +40,13 @@ export const isId = (value: unknown): value is string =>
   // oxlint-disable-next-line no-control-regex
   typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/\u0000-\u001f]{1,200}$/.test(value);
 
-export function expectId(value: unknown, what: string): string {
-  if (!isId(value)) throw invalidArgument(what);
+export function expectId(value: unknown, label: string): string {
+  if (!isId(value)) throw invalidArgument(label);
   return value;
 }
 
-export function expectText(value: unknown, what: string, longest = 500): string {
-  if (typeof value !== 'string' || value.length > longest) throw invalidArgument(what);
+export function expectText(value: unknown, label: string, maxLength = 500): string {
+  if (typeof value !== 'string' || value.length > maxLength) throw invalidArgument(label);
   return value;
 }
 
@@ -55,9 +55,9 @@ export function expectTexts<Name extends string>(
   value: unknown,
   names: Name[],
 ): Record<Name, string> {
-  const sent = expectRecord(value);
+  const record = expectRecord(value);
   return Object.fromEntries(
-    names.map((name) => [name, expectText(sent[name] ?? '', name)]),
+    names.map((name) => [name, expectText(record[name] ?? '', name)]),
   ) as Record<Name, string>;
 }
 
@@ -68,11 +68,11 @@ export const LONGEST_REQUEST = 20_000;
  * Limits the length of a record that other people will read, and of each text in it: a huge one would make their lists unusable.
  * Only descriptions may be long, because they are copied from the store's own products.
  */
-export function expectLengthWithinLimit<T>(value: T, what: string, longest = 100_000): T {
-  expectText(JSON.stringify(value) ?? '', what, longest);
+export function expectLengthWithinLimit<T>(value: T, label: string, maxLength = 100_000): T {
+  expectText(JSON.stringify(value) ?? '', label, maxLength);
   JSON.stringify(value, (name, item: unknown) =>
     typeof item === 'string'
-      ? expectText(item, what, name === 'description' ? 50_000 : 5000)
+      ? expectText(item, label, name === 'description' ? 50_000 : 5000)
       : item,
   );
   return value;
@@ -92,17 +92,17 @@ export function reviveTimestamps(value: unknown): unknown {
 }
 
 /** Also accepts numbers as text, because some clients send them like that. */
-export function expectNumber(value: unknown, what: string): number {
+export function expectNumber(value: unknown, label: string): number {
   const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-  if (typeof amount !== 'number' || !Number.isFinite(amount)) throw invalidArgument(what);
+  if (typeof amount !== 'number' || !Number.isFinite(amount)) throw invalidArgument(label);
   return amount;
 }
 
 /** Returns an amount of money. Negative and absurdly large ones are refused. */
-export function expectAmount(value: unknown, what: string): number {
-  const sum = expectNumber(value, what);
-  if (sum < 0 || sum > 1e12) throw invalidArgument(what);
-  return sum;
+export function expectAmount(value: unknown, label: string): number {
+  const amount = expectNumber(value, label);
+  if (amount < 0 || amount > 1e12) throw invalidArgument(label);
+  return amount;
 }
 
 export function expectPosition(value: unknown): { lat: number; lng: number } {
@@ -116,7 +116,7 @@ export function expectLines(value: unknown): Line[] {
     const line = expectRecord<Line>(item, 'A product');
     const { quantity, price, mrpPrice, gst, shippingWt, addOns } = line;
     const { couponDiscount, membershipDiscount } = line;
-    const rest = [
+    const optionalAmounts = [
       mrpPrice,
       gst,
       shippingWt,
@@ -124,7 +124,7 @@ export function expectLines(value: unknown): Line[] {
       couponDiscount,
       membershipDiscount,
     ];
-    const amounts = [quantity, price, ...rest.map((amount) => amount ?? 0)];
+    const amounts = [quantity, price, ...optionalAmounts.map((amount) => amount ?? 0)];
     if (!amounts.every((amount) => Number.isFinite(amount) && amount! >= 0)) {
       throw invalidArgument('An amount of a product');
     }

@@ -30,16 +30,16 @@ function matchPath(steps: PathSegment[], path: Path): { left: Path; names: Field
   const [step, ...others] = steps;
   if (!step) return [{ left: path, names: {} }];
   if ('literal' in step) return path[0] === step.literal ? matchPath(others, path.slice(1)) : [];
-  const named = (length: number) => {
-    const taken = path.slice(0, length);
-    const value = taken.includes(ANY_ID) ? new UnknownData([]) : taken.join('/');
+  const matchPlaceholder = (length: number) => {
+    const matchedParts = path.slice(0, length);
+    const value = matchedParts.includes(ANY_ID) ? new UnknownData([]) : matchedParts.join('/');
     return matchPath(others, path.slice(length)).map(({ left, names }) => ({
       left,
       names: { [step.name]: value, ...names },
     }));
   };
-  if (!step.rest) return path.length ? named(1) : [];
-  return Array.from({ length: path.length + 1 }, (_, length) => length).flatMap(named);
+  if (!step.rest) return path.length ? matchPlaceholder(1) : [];
+  return Array.from({ length: path.length + 1 }, (_, length) => length).flatMap(matchPlaceholder);
 }
 
 class Rules {
@@ -53,18 +53,18 @@ class Rules {
   }
 
   decide(
-    who: Requester,
+    requester: Requester,
     kind: RequestKind,
     path: Path,
     request: Fields,
     resource: unknown,
   ): Verdict {
-    if (who?.owner) return { allowed: true, reason: 'owner' };
-    const auth = who && { uid: who.uid, token: who.token };
-    const known = new Map<string, Fields | undefined>();
+    if (requester?.owner) return { allowed: true, reason: 'owner' };
+    const auth = requester && { uid: requester.uid, token: requester.token };
+    const documentCache = new Map<string, Fields | undefined>();
     const find = (document: string) => {
-      if (!known.has(document)) known.set(document, this.read(document));
-      return known.get(document);
+      if (!documentCache.has(document)) documentCache.set(document, this.read(document));
+      return documentCache.get(document);
     };
     const exists = (document: string) => find(document) !== undefined;
     const read = (document: string) => {
@@ -73,42 +73,42 @@ class Rules {
       return { data };
     };
     const names = { request: { ...request, auth }, resource };
-    const refused: number[] = [];
+    const refusedLines: number[] = [];
     const line = this.findAllowingLine(
       this.root,
       kind,
       path,
       { names, own: {}, exists, read },
-      refused,
+      refusedLines,
     );
-    if (known.size > this.maxReads)
-      return { allowed: false, reason: `they look into ${[...known.keys()].join(', ')}` };
+    if (documentCache.size > this.maxReads)
+      return { allowed: false, reason: `they look into ${[...documentCache.keys()].join(', ')}` };
     if (line) return { allowed: true, reason: `line ${line}` };
     return {
       allowed: false,
-      reason: refused.length ? `line ${refused.join(', ')}` : 'no line allows this',
+      reason: refusedLines.length ? `line ${refusedLines.join(', ')}` : 'no line allows this',
     };
   }
 
-  /** Returns the line of the first rule that allows the request. Adds the lines of the rules that refused it to `refused`. */
+  /** Returns the line of the first rule that allows the request. Adds the lines of the rules that refused it to `refusedLines`. */
   private findAllowingLine(
     block: RulesBlock,
     kind: RequestKind,
     path: Path,
     scope: Scope,
-    refused: number[],
+    refusedLines: number[],
   ): number | undefined {
     for (const { left, names } of matchPath(block.path, path)) {
-      const inside = { ...scope, names: { ...scope.names, ...names } };
+      const innerScope = { ...scope, names: { ...scope.names, ...names } };
       if (!left.length) {
         for (const { kinds, condition, line } of block.allows) {
           if (!kinds.includes(kind)) continue;
-          if (holds(condition, inside)) return line;
-          refused.push(line);
+          if (holds(condition, innerScope)) return line;
+          refusedLines.push(line);
         }
       }
-      for (const inner of block.blocks) {
-        const line = this.findAllowingLine(inner, kind, left, inside, refused);
+      for (const innerBlock of block.blocks) {
+        const line = this.findAllowingLine(innerBlock, kind, left, innerScope, refusedLines);
         if (line) return line;
       }
     }
@@ -132,31 +132,31 @@ export class AccessRules {
     this.rules = new Rules(source, read);
   }
 
-  get(who: Requester, path: string, stored?: Fields): Verdict {
-    return this.rules.decide(who, 'get', toDatabasePath(path), {}, toResource(stored));
+  get(requester: Requester, path: string, storedFields?: Fields): Verdict {
+    return this.rules.decide(requester, 'get', toDatabasePath(path), {}, toResource(storedFields));
   }
 
   /** Checks a query without reading documents: it is allowed only if every document that it could find may be read. */
-  list(who: Requester, collectionPath: string, { alternatives, limit }: ListQuery): Verdict {
+  list(requester: Requester, collectionPath: string, { alternatives, limit }: ListQuery): Verdict {
     const path: Path = [...toDatabasePath(collectionPath), ANY_ID];
     let verdict: Verdict = { allowed: true, reason: 'finds nothing' };
     for (const conditions of alternatives.flatMap(expandInConditions)) {
       const resource = { data: new UnknownData(conditions) };
-      verdict = this.rules.decide(who, 'list', path, { query: { limit } }, resource);
+      verdict = this.rules.decide(requester, 'list', path, { query: { limit } }, resource);
       if (!verdict.allowed) break;
     }
     return verdict;
   }
 
   write(
-    who: Requester,
+    requester: Requester,
     kind: 'create' | 'update' | 'delete',
     path: string,
     before?: Fields,
     after?: Fields,
   ): Verdict {
     const request = { resource: toResource(after) };
-    return this.rules.decide(who, kind, toDatabasePath(path), request, toResource(before));
+    return this.rules.decide(requester, kind, toDatabasePath(path), request, toResource(before));
   }
 }
 
@@ -172,12 +172,12 @@ type Conditions = ListQuery['alternatives'][number];
 
 /** Splits up `in` and `array-contains-any` conditions: returns one list of conditions for each of their values. */
 function expandInConditions(conditions: Conditions): Conditions[] {
-  const at = conditions.findIndex(({ op }) => op === 'in' || op === 'array-contains-any');
-  if (at < 0) return [conditions];
-  const { field, op, value } = conditions[at]!;
-  return (value as unknown[]).flatMap((one) =>
+  const index = conditions.findIndex(({ op }) => op === 'in' || op === 'array-contains-any');
+  if (index < 0) return [conditions];
+  const { field, op, value } = conditions[index]!;
+  return (value as unknown[]).flatMap((element) =>
     expandInConditions(
-      conditions.with(at, { field, op: op === 'in' ? '==' : 'array-contains', value: one }),
+      conditions.with(index, { field, op: op === 'in' ? '==' : 'array-contains', value: element }),
     ),
   );
 }
@@ -197,24 +197,24 @@ export class FileRules {
     this.rules = new Rules(source, read, MAX_READS_FOR_FILE);
   }
 
-  get(who: Requester, path: string, stored?: FileMetadata): Verdict {
-    return this.rules.decide(who, 'get', toBucketPath(path), {}, stored ?? null);
+  get(requester: Requester, path: string, storedFile?: FileMetadata): Verdict {
+    return this.rules.decide(requester, 'get', toBucketPath(path), {}, storedFile ?? null);
   }
 
-  list(who: Requester, folder: string): Verdict {
+  list(requester: Requester, folder: string): Verdict {
     const path: Path = [...toBucketPath(folder).filter((name) => name), ANY_ID];
-    return this.rules.decide(who, 'list', path, {}, new UnknownData([]));
+    return this.rules.decide(requester, 'list', path, {}, new UnknownData([]));
   }
 
   write(
-    who: Requester,
+    requester: Requester,
     kind: 'create' | 'update' | 'delete',
     path: string,
     before?: FileMetadata,
     after?: FileMetadata,
   ): Verdict {
     const resource = after ?? null;
-    return this.rules.decide(who, kind, toBucketPath(path), { resource }, before ?? null);
+    return this.rules.decide(requester, kind, toBucketPath(path), { resource }, before ?? null);
   }
 }
 

@@ -51,7 +51,7 @@ export interface CommitResult {
   writes: { updated?: number; transforms: EncodedValue[] }[];
 }
 
-type CommitListener = (changes: DocumentChange[], by?: string) => void;
+type CommitListener = (changes: DocumentChange[], uid?: string) => void;
 
 /** How many documents are read in one batch. Reading this many takes a few milliseconds. */
 export const BATCH_SIZE = 200;
@@ -122,14 +122,14 @@ export class Documents {
   /** Like `query`, but in batches, each read when it is asked for. Between them, other requests are served and may write. */
   *queryInBatches(query: Query, changedSince?: number): Generator<StoredDocument[]> {
     let { start } = query;
-    for (let left = query.limit ?? Infinity; left > 0; left -= BATCH_SIZE) {
-      const piece = this.query(
-        { ...query, start, limit: Math.min(left, BATCH_SIZE) },
+    for (let remaining = query.limit ?? Infinity; remaining > 0; remaining -= BATCH_SIZE) {
+      const batch = this.query(
+        { ...query, start, limit: Math.min(remaining, BATCH_SIZE) },
         changedSince,
       );
-      yield piece;
-      if (piece.length < BATCH_SIZE) return;
-      start = cursorAfter(query, piece.at(-1)!);
+      yield batch;
+      if (batch.length < BATCH_SIZE) return;
+      start = cursorAfter(query, batch.at(-1)!);
     }
   }
 
@@ -137,10 +137,10 @@ export class Documents {
     this.indexes.checkQuery(query);
     const { limit, alternatives } = query;
     if (alternatives.length === 1) return this.queryEngine.count(query, alternatives[0]!, limit);
-    const found = alternatives.flatMap((conditions) =>
+    const rows = alternatives.flatMap((conditions) =>
       this.queryEngine.find(query, conditions, limit),
     );
-    return Math.min(new Set(found.map(({ path }) => path)).size, limit ?? Infinity);
+    return Math.min(new Set(rows.map(({ path }) => path)).size, limit ?? Infinity);
   }
 
   /**
@@ -149,21 +149,21 @@ export class Documents {
    */
   commit(
     writes: Write[],
-    by: Requester,
+    requester: Requester,
     check?: (changes: DocumentChange[]) => void,
   ): CommitResult {
     const time = nextTimestamp(this.lastCommitTime);
-    const touched = new Map<string, DocumentChange>();
+    const changesByPath = new Map<string, DocumentChange>();
     const results = writes.map((write) => {
       checkPath(write.path);
-      let change = touched.get(write.path);
+      let change = changesByPath.get(write.path);
       if (!change) {
         const before = this.read(write.path);
         change = { path: write.path, before, after: before };
       }
       checkPrecondition(write, change.after);
       if (write.kind === 'verify') return { transforms: [] };
-      touched.set(write.path, change);
+      changesByPath.set(write.path, change);
       if (write.kind === 'delete') {
         change.after = undefined;
         return { transforms: [] };
@@ -180,11 +180,11 @@ export class Documents {
       }
       return { updated: change.after.updated, transforms };
     });
-    check?.([...touched.values()]);
-    const changes = [...touched.values()].filter(({ before, after }) => before !== after);
+    check?.([...changesByPath.values()]);
+    const changes = [...changesByPath.values()].filter(({ before, after }) => before !== after);
     if (changes.length) {
-      this.store(changes, time, by?.uid);
-      this.notifyListeners(changes, by?.uid);
+      this.store(changes, time, requester?.uid);
+      this.notifyListeners(changes, requester?.uid);
     }
     return { time: this.lastCommitTime, writes: results };
   }
@@ -193,8 +193,8 @@ export class Documents {
    * Registers a function that runs in the transaction of each commit. Its own writes to the same database are stored together
    * with the documents, or not at all.
    */
-  onBeforeCommit(companion: CommitListener): void {
-    this.transactionListeners.push(companion);
+  onBeforeCommit(listener: CommitListener): void {
+    this.transactionListeners.push(listener);
   }
 
   /** Registers a listener that is called after each commit, when it is on disk. */
@@ -217,8 +217,8 @@ export class Documents {
     this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
   }
 
-  private store(changes: DocumentChange[], time: number, by?: string): void {
-    const put = this.queryEngine.prepare(`
+  private store(changes: DocumentChange[], time: number, uid?: string): void {
+    const upsert = this.queryEngine.prepare(`
       INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
         created = excluded.created, updated = excluded.updated
@@ -237,20 +237,20 @@ export class Documents {
       for (const { path, after, data, keys } of rows) {
         const parent = collectionOf(path);
         if (after) {
-          put.run(path, parent, lastSegment(parent), data!, keys, after.created, after.updated);
+          upsert.run(path, parent, lastSegment(parent), data!, keys, after.created, after.updated);
         } else {
           this.queryEngine.prepare('DELETE FROM documents WHERE path = ?').run(path);
         }
         this.queryEngine.updateArrayElements(path, parent, after?.fields);
       }
       this.queryEngine.prepare('UPDATE store SET time = ?').run(time);
-      for (const companion of this.transactionListeners) companion(changes, by);
+      for (const listener of this.transactionListeners) listener(changes, uid);
     });
     this.lastCommitTime = time;
   }
 
-  private notifyListeners(changes: DocumentChange[], by?: string): void {
-    this.commits.push([changes, by]);
+  private notifyListeners(changes: DocumentChange[], uid?: string): void {
+    this.commits.push([changes, uid]);
     // If a listener commits too, its commit waits in `commits`, so that all listeners are told of commits in the same order.
     if (this.commits.length > 1) return;
     for (const commit of this.commits) {
@@ -266,12 +266,12 @@ export class Documents {
     this.commits.length = 0;
   }
 
-  private replace(change: string, ...more: string[]): void {
+  private replace(statement: string, ...otherStatements: string[]): void {
     const time = nextTimestamp(this.lastCommitTime);
     const id = randomUUID();
     runInTransaction(this.sqlite, () => {
-      this.sqlite.prepare(change).run(time);
-      for (const sql of more) this.sqlite.exec(sql);
+      this.sqlite.prepare(statement).run(time);
+      for (const sql of otherStatements) this.sqlite.exec(sql);
       this.sqlite.prepare('UPDATE store SET id = ?, time = ?').run(id, time);
     });
     this.id = id;
@@ -289,8 +289,8 @@ const documentFrom = ({ path, data, created, updated }: Row): StoredDocument => 
 
 /** Merges the results of a query's alternatives: removes duplicates, and sorts the rest. */
 function mergeRows(query: Query, rows: Row[]): StoredDocument[] {
-  const byPath = new Map(rows.map((row) => [row.path, row]));
-  return [...byPath.values()]
+  const rowsByPath = new Map(rows.map((row) => [row.path, row]));
+  return [...rowsByPath.values()]
     .map(documentFrom)
     .map((document) => ({ document, keys: documentSortKeys(query, document)! }))
     .sort((a, b) => compareSortKeys(query, a.keys, b.keys))
@@ -316,19 +316,25 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
 
 /** Returns a size as the hosted database counts it: names and texts take one extra byte, numbers and times eight. */
 function sizeOf({ path, fields }: StoredDocument): number {
-  const text = (value: string) => Buffer.byteLength(value) + 1;
-  const map = (values: EncodedFields): number =>
-    Object.entries(values).reduce((size, [name, value]) => size + text(name) + one(value), 0);
-  const one = (value: EncodedValue): number => {
-    if (value.stringValue !== undefined) return text(value.stringValue);
-    if (value.mapValue) return map(value.mapValue.fields ?? {});
+  const textSize = (value: string) => Buffer.byteLength(value) + 1;
+  const mapSize = (values: EncodedFields): number =>
+    Object.entries(values).reduce(
+      (size, [name, value]) => size + textSize(name) + valueSize(value),
+      0,
+    );
+  const valueSize = (value: EncodedValue): number => {
+    if (value.stringValue !== undefined) return textSize(value.stringValue);
+    if (value.mapValue) return mapSize(value.mapValue.fields ?? {});
     if (value.arrayValue) {
-      return (value.arrayValue.values ?? []).reduce((size, element) => size + one(element), 0);
+      return (value.arrayValue.values ?? []).reduce(
+        (size, element) => size + valueSize(element),
+        0,
+      );
     }
     if (value.bytesValue !== undefined) return Buffer.byteLength(value.bytesValue, 'base64');
-    if (value.referenceValue !== undefined) return text(value.referenceValue);
+    if (value.referenceValue !== undefined) return textSize(value.referenceValue);
     if (value.geoPointValue) return 16;
     return value.booleanValue !== undefined || value.nullValue !== undefined ? 1 : 8;
   };
-  return path.split('/').reduce((size, name) => size + text(name), 16) + map(fields) + 32;
+  return path.split('/').reduce((size, name) => size + textSize(name), 16) + mapSize(fields) + 32;
 }

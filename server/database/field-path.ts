@@ -18,13 +18,13 @@ export function parseFieldPath(text: string): FieldPath {
   const path: string[] = [];
   const segment = /(?:`((?:[^`\\]|\\.)+)`|([^`.]+))(\.|$)/y;
   while (segment.lastIndex < text.length) {
-    const found = segment.exec(text);
-    if (!found) throw invalidArgument(`"${text}" isn't a field path.`);
-    path.push(found[1]?.replace(/\\(.)/g, '$1') ?? found[2]!);
-    if (found[3] === '.' && segment.lastIndex === text.length) break;
+    const match = segment.exec(text);
+    if (!match) throw invalidArgument(`"${text}" isn't a field path.`);
+    path.push(match[1]?.replace(/\\(.)/g, '$1') ?? match[2]!);
+    if (match[3] === '.' && segment.lastIndex === text.length) break;
     if (path.length > MAX_LEVELS)
       throw invalidArgument(`A field path may have ${MAX_LEVELS} levels at most.`);
-    if (found[3] === '') return path;
+    if (match[3] === '') return path;
   }
   throw invalidArgument(`"${text}" isn't a field path.`);
 }
@@ -51,20 +51,22 @@ export function setValues(
   fields: EncodedFields,
   changes: [FieldPath, EncodedValue?][],
 ): EncodedFields {
-  const changed = new Map(Object.entries(fields));
-  for (const [name, parts] of Map.groupBy(changes, ([path]) => path[0]!)) {
-    const whole = parts.find(([path]) => path.length === 1);
-    const inner = valueAt(fields, [name])?.mapValue;
-    if (whole?.[1]) changed.set(name, whole[1]);
-    else if (whole) changed.delete(name);
+  const changedFields = new Map(Object.entries(fields));
+  for (const [name, fieldChanges] of Map.groupBy(changes, ([path]) => path[0]!)) {
+    const wholeChange = fieldChanges.find(([path]) => path.length === 1);
+    const storedMap = valueAt(fields, [name])?.mapValue;
+    if (wholeChange?.[1]) changedFields.set(name, wholeChange[1]);
+    else if (wholeChange) changedFields.delete(name);
     // Removing a field from a map that doesn't exist must not create an empty map.
-    else if (inner ?? parts.some(([, value]) => value)) {
-      const inside = parts.map(([path, value]): [FieldPath, EncodedValue?] => [
+    else if (storedMap ?? fieldChanges.some(([, value]) => value)) {
+      const innerChanges = fieldChanges.map(([path, value]): [FieldPath, EncodedValue?] => [
         path.slice(1),
         value,
       ]);
-      changed.set(name, { mapValue: { fields: setValues(inner?.fields ?? {}, inside) } });
+      changedFields.set(name, {
+        mapValue: { fields: setValues(storedMap?.fields ?? {}, innerChanges) },
+      });
     }
   }
-  return Object.fromEntries(changed);
+  return Object.fromEntries(changedFields);
 }

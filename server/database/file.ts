@@ -33,13 +33,13 @@ class StoreDatabase extends DatabaseSync {
 
   constructor(folder: string) {
     const file = databaseFile(folder);
-    const note = join(folder, 'written');
-    const noted = readTextFile(note);
-    const isAsWritten = noted === stateOf(file);
+    const stateFile = join(folder, 'written');
+    const savedState = readTextFile(stateFile);
+    const isAsWritten = savedState === stateOf(file);
     super(file, { timeout: 0 });
     this.file = file;
-    this.stateFile = note;
-    this.savedState = noted;
+    this.stateFile = stateFile;
+    this.savedState = savedState;
     this.isUnchanged = isAsWritten;
   }
 
@@ -99,8 +99,8 @@ export function openDatabase(folder: string): DatabaseSync {
     // This lock ends with the process, even if the process crashes.
     sqlite.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
     sqlite.exec('PRAGMA synchronous = FULL; BEGIN EXCLUSIVE; COMMIT');
-    const format = sqlite.prepare('PRAGMA user_version').get()!['user_version'] as number;
-    if (format > FORMAT_VERSION) {
+    const formatVersion = sqlite.prepare('PRAGMA user_version').get()!['user_version'] as number;
+    if (formatVersion > FORMAT_VERSION) {
       throw new StartError(
         `The data in "${folder}" was written by a newer version of the store: update this one, or set DATA to another folder.`,
       );

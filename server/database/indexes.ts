@@ -52,15 +52,15 @@ export class Indexes {
     }
   }
 
-  private hasIndexFor(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
+  private hasIndexFor(index: Index, filters: IndexField[], order: IndexField[]): boolean {
     const isEqualitiesAlone = !order.length && filters.every((filter) => filter.order);
     // The hosted database has an index for each single field, which is enough for these queries.
-    if (isEqualitiesAlone || wanted.fields.length === 1) return true;
+    if (isEqualitiesAlone || index.fields.length === 1) return true;
     // Indexes that end with the query's sort order can be combined: each serves some of the filters.
-    const covered = this.file.indexes
+    const usableFields = this.file.indexes
       .filter(
         ({ collectionGroup, queryScope }) =>
-          collectionGroup === wanted.collectionGroup && queryScope === wanted.queryScope,
+          collectionGroup === index.collectionGroup && queryScope === index.queryScope,
       )
       .map(({ fields }) => fields.filter(({ fieldPath }) => fieldPath !== NAME_FIELD))
       .filter((fields) => {
@@ -74,8 +74,8 @@ export class Indexes {
         );
       });
     return (
-      covered.length > 0 &&
-      filters.every((filter) => covered.flat().some((field) => canServeFilter(field, filter)))
+      usableFields.length > 0 &&
+      filters.every((filter) => usableFields.flat().some((field) => canServeFilter(field, filter)))
     );
   }
 }

@@ -47,11 +47,11 @@ export const escapeFieldName = (field: string) =>
 /** Returns the keys of all fields, including those inside maps. */
 export function comparisonKeysOf(
   fields: EncodedFields,
-  above: string[] = [],
+  parentPath: string[] = [],
 ): Record<string, string> {
   const keys: Record<string, string> = {};
   for (const [name, value] of Object.entries(fields)) {
-    const path = [...above, name];
+    const path = [...parentPath, name];
     keys[escapeFieldName(formatFieldPath(path))] = comparisonKey(value);
     if (value.mapValue?.fields) Object.assign(keys, comparisonKeysOf(value.mapValue.fields, path));
   }
@@ -98,13 +98,13 @@ function wholeKey(value: EncodedValue, depth: number): string {
 
 const textKey = (text: string) =>
   // oxlint-disable-next-line no-control-regex
-  text.replace(/[\u0000\u0001]/g, (found) => END + (found === END ? '\u0003' : '\u0002')) +
+  text.replace(/[\u0000\u0001]/g, (character) => END + (character === END ? '\u0003' : '\u0002')) +
   END_OF_TEXT;
 
 function timestampKey(text: string): string {
-  const parts = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?Z$/.exec(text);
-  if (!parts) throw invalidArgument(`"${text}" isn't a time.`);
-  return parts[1] + (parts[2] ?? '').padEnd(9, '0');
+  const match = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?Z$/.exec(text);
+  if (!match) throw invalidArgument(`"${text}" isn't a time.`);
+  return match[1] + (match[2] ?? '').padEnd(9, '0');
 }
 
 const bits = new DataView(new ArrayBuffer(8));
@@ -117,8 +117,9 @@ function doubleKey(value: number | string): string {
     return '0'.repeat(16);
   }
   bits.setFloat64(0, number === 0 ? 0 : number);
-  const sorted = bits.getBigUint64(0) ^ (number < 0 ? 0xffffffffffffffffn : 0x8000000000000000n);
-  return sorted.toString(16).padStart(16, '0');
+  const sortableBits =
+    bits.getBigUint64(0) ^ (number < 0 ? 0xffffffffffffffffn : 0x8000000000000000n);
+  return sortableBits.toString(16).padStart(16, '0');
 }
 
 function integerKey(value: string | number): string {
@@ -128,8 +129,8 @@ function integerKey(value: string | number): string {
 
 /** Compares keys by their UTF-8 bytes, as SQLite does. JavaScript's own comparison sorts emoji differently. */
 export function compareKeys(a: string, b: string): number {
-  const shorter = Math.min(a.length, b.length);
-  for (let i = 0; i < shorter; i++) {
+  const minLength = Math.min(a.length, b.length);
+  for (let i = 0; i < minLength; i++) {
     const difference = rank(a.charCodeAt(i)) - rank(b.charCodeAt(i));
     if (difference) return difference;
   }
@@ -137,4 +138,5 @@ export function compareKeys(a: string, b: string): number {
 }
 
 /** Surrogates have to sort last: pairs of them encode the characters after U+FFFF, such as emoji. */
-const rank = (unit: number) => (unit >= 0xd800 && unit <= 0xdfff ? unit + 0x10000 : unit);
+const rank = (codeUnit: number) =>
+  codeUnit >= 0xd800 && codeUnit <= 0xdfff ? codeUnit + 0x10000 : codeUnit;

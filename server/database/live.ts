@@ -62,17 +62,18 @@ export class LiveQueries {
     const collection = lastSegment(query.collection);
     const isLong = query.limit !== undefined && query.limit > BATCH_SIZE;
     // Large pages aren't shared: a page grows while it is read, at the speed of the client that reads it.
-    const asked = isLong ? randomUUID() : JSON.stringify(query);
+    const queryKey = isLong ? randomUUID() : JSON.stringify(query);
     const queries = this.queries.get(collection) ?? new Map<string, LiveQuery>();
     this.queries.set(collection, queries);
-    const live = queries.get(asked) ?? new LiveQuery(this.documents, query);
-    queries.set(asked, live);
-    live.listeners.add(listener);
+    const liveQuery = queries.get(queryKey) ?? new LiveQuery(this.documents, query);
+    queries.set(queryKey, liveQuery);
+    liveQuery.listeners.add(listener);
     return {
-      answer: isLong ? live.readInBatches() : this.documents.queryInBatches(query),
+      answer: isLong ? liveQuery.readInBatches() : this.documents.queryInBatches(query),
       stop() {
-        live.listeners.delete(listener);
-        if (!live.listeners.size && queries.get(asked) === live) queries.delete(asked);
+        liveQuery.listeners.delete(listener);
+        if (!liveQuery.listeners.size && queries.get(queryKey) === liveQuery)
+          queries.delete(queryKey);
       },
     };
   }
@@ -82,14 +83,14 @@ export class LiveQueries {
     for (const change of changes) {
       for (const listener of this.documentListeners.get(change.path) ?? []) listener(change.after);
       const collection = lastSegment(collectionOf(change.path));
-      const others = collections.get(collection);
-      if (others) others.push(change);
+      const earlierChanges = collections.get(collection);
+      if (earlierChanges) earlierChanges.push(change);
       else collections.set(collection, [change]);
     }
-    for (const [collection, touched] of collections) {
-      for (const live of this.queries.get(collection)?.values() ?? []) {
-        const difference = live.applyChanges(touched);
-        if (difference) for (const listener of live.listeners) listener(difference);
+    for (const [collection, collectionChanges] of collections) {
+      for (const liveQuery of this.queries.get(collection)?.values() ?? []) {
+        const difference = liveQuery.applyChanges(collectionChanges);
+        if (difference) for (const listener of liveQuery.listeners) listener(difference);
       }
     }
   }
@@ -121,7 +122,7 @@ class LiveQuery {
   }
 
   *readInBatches(): Generator<StoredDocument[]> {
-    for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
+    for (let batch; (batch = this.extend(BATCH_SIZE)).length;) yield batch;
   }
 
   applyChanges(changes: DocumentChange[]): QueryResultChange | undefined {
@@ -148,36 +149,40 @@ class LiveQuery {
 
   private updateWithLimit(changes: DocumentChange[]): QueryResultChange {
     const { query } = this;
-    const end = this.page.at(-1);
-    const changed = new Map(changes.map((change) => [change.path, change]));
-    const gone = this.page.filter(({ path }) => changed.has(path));
-    if (gone.length) this.page = this.page.filter(({ path }) => !changed.has(path));
+    const lastPosition = this.page.at(-1);
+    const changesByPath = new Map(changes.map((change) => [change.path, change]));
+    const removedPositions = this.page.filter(({ path }) => changesByPath.has(path));
+    if (removedPositions.length)
+      this.page = this.page.filter(({ path }) => !changesByPath.has(path));
 
-    const entered = changes
+    const addedDocuments = changes
       .map(({ after }) => after)
       .filter((after) => this.belongs(after))
       .filter((after) => {
-        const place = this.resultPositionOf(after);
+        const position = this.resultPositionOf(after);
         // The documents after the page aren't loaded, so one that moves there is left out until `extend` reads it.
-        if (this.mayHaveMore && !(end && compareSortKeys(query, place.keys, end.keys) <= 0))
+        if (
+          this.mayHaveMore &&
+          !(lastPosition && compareSortKeys(query, position.keys, lastPosition.keys) <= 0)
+        )
           return false;
-        const next = this.page.findIndex(
-          ({ keys }) => compareSortKeys(query, place.keys, keys) < 0,
+        const nextIndex = this.page.findIndex(
+          ({ keys }) => compareSortKeys(query, position.keys, keys) < 0,
         );
-        this.page.splice(next < 0 ? this.page.length : next, 0, place);
+        this.page.splice(nextIndex < 0 ? this.page.length : nextIndex, 0, position);
         return true;
       });
     const pushedOut = new Set(this.page.splice(query.limit!).map(({ path }) => path));
     if (pushedOut.size) this.mayHaveMore = true;
     const shown = [
-      ...entered.filter(({ path }) => !pushedOut.has(path)),
-      ...this.extend(gone.length),
+      ...addedDocuments.filter(({ path }) => !pushedOut.has(path)),
+      ...this.extend(removedPositions.length),
     ];
 
     const difference: QueryResultChange = { shown, left: [], deleted: [], pushedOut: [] };
     const isShown = new Set(shown.map(({ path }) => path));
-    for (const { path } of gone) {
-      const { after } = changed.get(path)!;
+    for (const { path } of removedPositions) {
+      const { after } = changesByPath.get(path)!;
       if (isShown.has(path)) continue;
       if (this.belongs(after)) pushedOut.add(path);
       else if (after) difference.left.push(after);
@@ -189,13 +194,13 @@ class LiveQuery {
 
   /** Reads up to `most` documents that follow after the page, as far as the limit allows. */
   private extend(most: number): StoredDocument[] {
-    const room = Math.min(most, this.query.limit! - this.page.length);
-    if (!this.mayHaveMore || room <= 0) return [];
+    const limit = Math.min(most, this.query.limit! - this.page.length);
+    if (!this.mayHaveMore || limit <= 0) return [];
     const start = this.page.at(-1)?.nextStart ?? this.query.start;
-    const found = this.documents.query({ ...this.query, start, limit: room });
-    for (const document of found) this.page.push(this.resultPositionOf(document));
-    this.mayHaveMore = found.length === room;
-    return found;
+    const nextDocuments = this.documents.query({ ...this.query, start, limit });
+    for (const document of nextDocuments) this.page.push(this.resultPositionOf(document));
+    this.mayHaveMore = nextDocuments.length === limit;
+    return nextDocuments;
   }
 
   private belongs(document?: StoredDocument): document is StoredDocument {

@@ -65,16 +65,18 @@ export class QueryEngine {
       CREATE TABLE IF NOT EXISTS fields AS
         SELECT DISTINCT collection, key AS field FROM documents, json_each(documents.keys);
     `);
-    for (const [table, known] of [
+    for (const [table, fieldsByCollection] of [
       ['element_fields', this.arrayFields],
       ['fields', this.fields],
     ] as const) {
       for (const { collection, field } of sqlite.prepare(`SELECT * FROM ${table}`).all()) {
-        fieldsOf(known, collection as string).add(field as string);
+        fieldsOf(fieldsByCollection, collection as string).add(field as string);
       }
     }
-    const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`).all();
-    this.indexes = new Set(known.map(({ name }) => name as string));
+    const indexRows = sqlite
+      .prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`)
+      .all();
+    this.indexes = new Set(indexRows.map(({ name }) => name as string));
   }
 
   /** Returns the rows that match one alternative of the query, sorted. */
@@ -100,30 +102,30 @@ export class QueryEngine {
 
   /** Updates the stored array elements of a document that was written or deleted. */
   updateArrayElements(path: string, parent: string, fields?: EncodedFields): void {
-    const listFields = this.arrayFields.get(lastSegment(parent));
-    if (!listFields?.size) return;
+    const arrayFields = this.arrayFields.get(lastSegment(parent));
+    if (!arrayFields?.size) return;
     this.prepare('DELETE FROM elements WHERE document = ?').run(path);
-    if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
+    if (fields) for (const field of arrayFields) this.addElements(path, parent, field, fields);
   }
 
   /** Remembers the names of fields. Must be called before documents with these fields are written. */
   rememberFields(collection: string, fields: string[]): void {
-    const known = fieldsOf(this.fields, collection);
-    const others = fields.filter((field) => !known.has(field));
-    if (!others.length || known.size > MAX_FIELDS) return;
+    const knownFields = fieldsOf(this.fields, collection);
+    const newFields = fields.filter((field) => !knownFields.has(field));
+    if (!newFields.length || knownFields.size > MAX_FIELDS) return;
     this.prepare('INSERT INTO fields SELECT ?, value FROM json_each(?)').run(
       collection,
-      JSON.stringify(others),
+      JSON.stringify(newFields),
     );
-    for (const field of others) known.add(field);
+    for (const field of newFields) knownFields.add(field);
   }
 
   private areFieldsKnown(query: Query, conditions: Condition[]): boolean {
-    const known = this.fields.get(lastSegment(query.collection)) ?? new Set();
+    const knownFields = this.fields.get(lastSegment(query.collection)) ?? new Set();
     const fields = [...conditions, ...query.order].map(({ field }) => field);
     return (
-      known.size > MAX_FIELDS ||
-      fields.every((field) => field === NAME_FIELD || known.has(escapeFieldName(field)))
+      knownFields.size > MAX_FIELDS ||
+      fields.every((field) => field === NAME_FIELD || knownFields.has(escapeFieldName(field)))
     );
   }
 
@@ -143,12 +145,14 @@ export class QueryEngine {
   private ensureElements(collection: string, field: string): void {
     const fields = fieldsOf(this.arrayFields, collection);
     if (fields.has(field)) return;
-    const lists = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
-    const places = [collection, EMPTY_ARRAY_KEY, keyAfterType(EMPTY_ARRAY_KEY)];
+    const arrayRowsSql = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
+    const sqlValues = [collection, EMPTY_ARRAY_KEY, keyAfterType(EMPTY_ARRAY_KEY)];
     // As long as no document has an array in this field, there are no elements to store.
-    if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
+    if (!this.sqlite.prepare(`SELECT 1 ${arrayRowsSql} LIMIT 1`).get(...sqlValues)) return;
     runInTransaction(this.sqlite, () => {
-      const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
+      const rows = this.sqlite
+        .prepare(`SELECT path, parent, data ${arrayRowsSql}`)
+        .iterate(...sqlValues);
       for (const { path, parent, data } of rows as Iterable<Record<string, string>>) {
         this.addElements(path!, parent!, field, JSON.parse(data!) as EncodedFields);
       }
@@ -161,27 +165,27 @@ export class QueryEngine {
     const collection = lastSegment(query.collection);
     const where = [`collection = ${quoteSql(collection)}`, 'parent = ?'];
     const values: (string | number)[] = [query.collection];
-    const demand = (sql: string, ...keys: (string | number)[]) => {
+    const addCondition = (sql: string, ...keys: (string | number)[]) => {
       where.push(sql);
       values.push(...keys);
     };
 
-    const fixed = new Set<string>();
+    const fixedFields = new Set<string>();
     for (const { field, op, value } of conditions) {
       if (op === '==') {
-        demand(`${column(field)} = ?`, keyFor(field, value));
-        fixed.add(field);
+        addCondition(`${column(field)} = ?`, keyFor(field, value));
+        fixedFields.add(field);
       } else if (op === '!=') {
-        demand(`${column(field)} NOT IN (?, ?)`, NULL_KEY, keyFor(field, value));
+        addCondition(`${column(field)} NOT IN (?, ?)`, NULL_KEY, keyFor(field, value));
       }
     }
     for (const { field } of query.order) {
       const { low, high } = findKeyRange(query, conditions, field);
-      if (low) demand(`${column(field)} ${low.isOpen ? '>' : '>='} ?`, low.key);
-      if (high) demand(`${column(field)} ${high.isOpen ? '<' : '<='} ?`, high.key);
+      if (low) addCondition(`${column(field)} ${low.isOpen ? '>' : '>='} ?`, low.key);
+      if (high) addCondition(`${column(field)} ${high.isOpen ? '<' : '<='} ?`, high.key);
     }
-    if (query.start) demand(...createCursorCondition(query, query.start, 'after'));
-    if (query.end) demand(...createCursorCondition(query, query.end, 'before'));
+    if (query.start) addCondition(...createCursorCondition(query, query.start, 'after'));
+    if (query.end) addCondition(...createCursorCondition(query, query.end, 'before'));
 
     let from: string | undefined;
     for (const { field, op, value } of conditions) {
@@ -190,22 +194,24 @@ export class QueryEngine {
       const element = [query.collection, field, comparisonKey(value)];
       if (!from && !(isPage && this.hasManyMatches(element))) {
         from = `elements CROSS JOIN documents INDEXED BY ${PATH_INDEX} ON path = document`;
-        demand(ELEMENT_CONDITION, ...element);
+        addCondition(ELEMENT_CONDITION, ...element);
       } else {
-        const found = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} AND document = path`;
-        demand(`EXISTS (${found})`, ...element);
+        const subquery = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} AND document = path`;
+        addCondition(`EXISTS (${subquery})`, ...element);
       }
     }
 
-    const order = query.order.filter(({ field }) => !fixed.has(field));
+    const order = query.order.filter(({ field }) => !fixedFields.has(field));
     const isUnordered = order.every(({ field }) => field === NAME_FIELD);
-    const held =
-      isUnordered && fixed.size > 1 ? this.chooseIndexedField(query, conditions, order) : fixed;
-    from ??= `documents INDEXED BY ${this.index(collection, held, order)}`;
-    const sorting = order.map(
+    const indexedFields =
+      isUnordered && fixedFields.size > 1
+        ? this.chooseIndexedField(query, conditions, order)
+        : fixedFields;
+    from ??= `documents INDEXED BY ${this.index(collection, indexedFields, order)}`;
+    const sortColumns = order.map(
       ({ field, descending }) => column(field) + (descending ? ' DESC' : ''),
     );
-    return { from, where, values, order: sorting.length ? sorting : ['path'] };
+    return { from, where, values, order: sortColumns.length ? sortColumns : ['path'] };
   }
 
   /**
@@ -220,9 +226,9 @@ export class QueryEngine {
     const collection = lastSegment(query.collection);
     const equalities = conditions.filter(({ op }) => op === '==');
     const isRare = ({ field, value }: Condition) => {
-      const found = `SELECT 1 FROM documents INDEXED BY ${this.index(collection, new Set([field]), order)}
+      const subquery = `SELECT 1 FROM documents INDEXED BY ${this.index(collection, new Set([field]), order)}
         WHERE collection = ${quoteSql(collection)} AND parent = ? AND ${column(field)} = ? LIMIT ${MAX_RARE_MATCHES + 1}`;
-      const row = this.prepare(`SELECT count(*) AS count FROM (${found})`);
+      const row = this.prepare(`SELECT count(*) AS count FROM (${subquery})`);
       return (
         (row.get(query.collection, keyFor(field, value))!['count'] as number) <= MAX_RARE_MATCHES
       );
@@ -231,28 +237,28 @@ export class QueryEngine {
   }
 
   private hasManyMatches(element: string[]): boolean {
-    const found = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} LIMIT ${MAX_RARE_MATCHES + 1}`;
-    const row = this.prepare(`SELECT count(*) AS count FROM (${found})`).get(...element);
+    const subquery = `SELECT 1 FROM elements WHERE ${ELEMENT_CONDITION} LIMIT ${MAX_RARE_MATCHES + 1}`;
+    const row = this.prepare(`SELECT count(*) AS count FROM (${subquery})`).get(...element);
     return (row!['count'] as number) > MAX_RARE_MATCHES;
   }
 
   /**
-   * Returns the name of the index for a query, and creates the index if there is none. It contains the `fixed` fields, then those
+   * Returns the name of the index for a query, and creates the index if there is none. It contains the `fixedFields`, then those
    * of the sort order.
    */
-  private index(collection: string, fixed: Set<string>, order: SortField[]): string {
+  private index(collection: string, fixedFields: Set<string>, order: SortField[]): string {
     // SQLite can read an index backwards, so a sort order and its reverse share one index.
-    const turned = order[0]?.descending ?? false;
+    const isReversed = order[0]?.descending ?? false;
     const columns = [
       'parent',
-      ...[...fixed].sort().map(column),
+      ...[...fixedFields].sort().map(column),
       ...order.map(
-        ({ field, descending }) => column(field) + (descending === turned ? '' : ' DESC'),
+        ({ field, descending }) => column(field) + (descending === isReversed ? '' : ' DESC'),
       ),
     ];
-    const form = `documents (${columns.join(', ')}) WHERE collection = ${quoteSql(collection)}`;
-    const name = `query_${createHash('sha256').update(form).digest('hex').slice(0, 20)}`;
-    if (!this.indexes.delete(name)) this.sqlite.exec(`CREATE INDEX ${name} ON ${form}`);
+    const definition = `documents (${columns.join(', ')}) WHERE collection = ${quoteSql(collection)}`;
+    const name = `query_${createHash('sha256').update(definition).digest('hex').slice(0, 20)}`;
+    if (!this.indexes.delete(name)) this.sqlite.exec(`CREATE INDEX ${name} ON ${definition}`);
     this.indexes.add(name);
     if (this.indexes.size > MAX_INDEXES) this.dropOldest();
     return name;
@@ -275,9 +281,9 @@ interface QueryPlan {
   order: string[];
 }
 
-function fieldsOf(known: Map<string, Set<string>>, collection: string): Set<string> {
-  let fields = known.get(collection);
-  if (!fields) known.set(collection, (fields = new Set()));
+function fieldsOf(fieldsByCollection: Map<string, Set<string>>, collection: string): Set<string> {
+  let fields = fieldsByCollection.get(collection);
+  if (!fields) fieldsByCollection.set(collection, (fields = new Set()));
   return fields;
 }
 
@@ -301,14 +307,14 @@ function findKeyRange(query: Query, conditions: Condition[], field: string) {
     .map(keyRange);
   // Skips documents without this field, which have no key for it.
   if (field !== NAME_FIELD) ranges.push({ low: { key: '' } });
-  const [first] = query.order;
+  const [firstSortField] = query.order;
   for (const [cursor, isStart] of [
     [query.start, true],
     [query.end, false],
   ] as const) {
     const key = cursor && cursorKeys(query, cursor)[0];
-    if (key === undefined || field !== first!.field) continue;
-    ranges.push(isStart === first!.descending ? { high: { key } } : { low: { key } });
+    if (key === undefined || field !== firstSortField!.field) continue;
+    ranges.push(isStart === firstSortField!.descending ? { high: { key } } : { low: { key } });
   }
   return {
     low: findTightestBound(
@@ -323,10 +329,10 @@ function findKeyRange(query: Query, conditions: Condition[], field: string) {
 }
 
 function findTightestBound(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefined {
-  return bounds.reduce((tight, bound) => {
-    if (!tight || !bound) return tight ?? bound;
-    const distance = side * compareKeys(bound.key, tight.key);
-    return distance > 0 || (distance === 0 && bound.isOpen) ? bound : tight;
+  return bounds.reduce((tightest, bound) => {
+    if (!tightest || !bound) return tightest ?? bound;
+    const distance = side * compareKeys(bound.key, tightest.key);
+    return distance > 0 || (distance === 0 && bound.isOpen) ? bound : tightest;
   }, undefined);
 }
 
@@ -339,12 +345,12 @@ function createCursorCondition(
   const keys = cursorKeys(query, cursor);
   const isIncluded = cursor.before === (side === 'after');
   const values: string[] = [];
-  const from = (i: number): string => {
+  const buildCondition = (i: number): string => {
     if (i === keys.length) return isIncluded ? 'TRUE' : 'FALSE';
     const { field, descending } = query.order[i]!;
-    const sign = descending === (side === 'after') ? '<' : '>';
+    const operator = descending === (side === 'after') ? '<' : '>';
     values.push(keys[i]!, keys[i]!);
-    return `(${column(field)} ${sign} ? OR ${column(field)} = ? AND ${from(i + 1)})`;
+    return `(${column(field)} ${operator} ? OR ${column(field)} = ? AND ${buildCondition(i + 1)})`;
   };
-  return [from(0), ...values];
+  return [buildCondition(0), ...values];
 }

@@ -65,13 +65,13 @@ export function expandFilter(filter: Filter): Condition[][] {
   if (countConditions(filter) > MAX_CONDITIONS) {
     throw invalidArgument(`A query may have ${MAX_CONDITIONS} conditions at most.`);
   }
-  const found = listAlternatives(filter);
-  if (found.length > MAX_ALTERNATIVES) {
+  const alternatives = listAlternatives(filter);
+  if (alternatives.length > MAX_ALTERNATIVES) {
     throw invalidArgument(
-      `A query may have ${MAX_ALTERNATIVES} alternatives at most; this has ${found.length}.`,
+      `A query may have ${MAX_ALTERNATIVES} alternatives at most; this has ${alternatives.length}.`,
     );
   }
-  return found;
+  return alternatives;
 }
 
 function listAlternatives(filter: Filter): Condition[][] {
@@ -79,9 +79,12 @@ function listAlternatives(filter: Filter): Condition[][] {
   if ('and' in filter) {
     return filter.and.reduce<Condition[][]>(
       (lists, part) => {
-        const more = listAlternatives(part);
-        if (lists.length * more.length > 1000) throw invalidArgument('The filter is too large.');
-        return lists.flatMap((list) => more.map((conditions) => [...list, ...conditions]));
+        const partAlternatives = listAlternatives(part);
+        if (lists.length * partAlternatives.length > 1000)
+          throw invalidArgument('The filter is too large.');
+        return lists.flatMap((list) =>
+          partAlternatives.map((conditions) => [...list, ...conditions]),
+        );
       },
       [[]],
     );
@@ -103,13 +106,16 @@ function expectListElements(value: EncodedValue): EncodedValue[] {
 const isEquality = ({ op }: Condition) => op === '==' || op === 'array-contains';
 
 /** Completes a sort order: results are also sorted by fields with a range or a `!=` condition, and finally by `NAME_FIELD`. */
-export function completeSortOrder(given: SortField[], either: Condition[][]): SortField[] {
-  const order = [...given];
-  const descending = () => order.at(-1)?.descending ?? false;
-  const ranges = either.flat().filter((condition) => !isEquality(condition));
+export function completeSortOrder(
+  sortFields: SortField[],
+  alternatives: Condition[][],
+): SortField[] {
+  const order = [...sortFields];
+  const isDescending = () => order.at(-1)?.descending ?? false;
+  const ranges = alternatives.flat().filter((condition) => !isEquality(condition));
   for (const field of [...new Set(ranges.map(({ field }) => field)), NAME_FIELD]) {
     if (!order.some((part) => part.field === field))
-      order.push({ field, descending: descending() });
+      order.push({ field, descending: isDescending() });
   }
   return order;
 }
@@ -159,9 +165,9 @@ export function keyRange({ field, op, value }: Condition): { low?: Bound; high?:
 function meetsCondition(document: Document, condition: Condition): boolean {
   const { field, op, value } = condition;
   if (op === 'array-contains') {
-    const wanted = comparisonKey(value);
+    const wantedKey = comparisonKey(value);
     const elements = valueAt(document.fields, parseFieldPath(field))?.arrayValue?.values ?? [];
-    return elements.some((element) => comparisonKey(element) === wanted);
+    return elements.some((element) => comparisonKey(element) === wantedKey);
   }
   const key = fieldKey(document, field);
   if (key === undefined) return false;
@@ -187,8 +193,8 @@ export function matches(query: Query, document: Document): boolean {
   if (!keys) return false;
   const { start, end } = query;
   if (start) {
-    const place = compareSortKeys(query, keys, cursorKeys(query, start));
-    if (start.before ? place < 0 : place <= 0) return false;
+    const comparison = compareSortKeys(query, keys, cursorKeys(query, start));
+    if (start.before ? comparison < 0 : comparison <= 0) return false;
   }
   if (end) {
     const place = compareSortKeys(query, keys, cursorKeys(query, end));
@@ -199,9 +205,9 @@ export function matches(query: Query, document: Document): boolean {
 
 export const cursorKeys = (query: Query, { values }: Cursor) =>
   values.map((value, i) => {
-    const part = query.order[i];
-    if (!part) throw invalidArgument('The cursor has more values than the order has fields.');
-    return keyFor(part.field, value);
+    const sortField = query.order[i];
+    if (!sortField) throw invalidArgument('The cursor has more values than the order has fields.');
+    return keyFor(sortField.field, value);
   });
 
 /** Returns the position directly after a document. The document must have all sort fields. */

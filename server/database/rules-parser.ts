@@ -31,7 +31,7 @@ export interface RulesBlock {
   path: PathSegment[];
   allows: { kinds: string[]; condition: Expression; line: number }[];
   blocks: RulesBlock[];
-  functions: Map<string, (scope: Scope, given: unknown[]) => unknown>;
+  functions: Map<string, (scope: Scope, args: unknown[]) => unknown>;
   above?: RulesBlock;
 }
 
@@ -129,15 +129,15 @@ class RulesParser {
   private match(): void {
     const path: PathSegment[] = [];
     this.scanner.skipBlank();
-    let step;
-    while ((step = this.scanner.readMatchHere(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
-      path.push(step[1] ? { name: step[1], rest: !!step[2] } : { literal: step[3]! });
+    let segment;
+    while ((segment = this.scanner.readMatchHere(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
+      path.push(segment[1] ? { name: segment[1], rest: !!segment[2] } : { literal: segment[3]! });
     }
-    const above = this.block;
-    this.block = { path, allows: [], blocks: [], functions: new Map(), above };
-    above.blocks.push(this.block);
+    const parentBlock = this.block;
+    this.block = { path, allows: [], blocks: [], functions: new Map(), above: parentBlock };
+    parentBlock.blocks.push(this.block);
     this.content();
-    this.block = above;
+    this.block = parentBlock;
   }
 
   private allow(): void {
@@ -163,31 +163,32 @@ class RulesParser {
     const values: [string, Expression][] = [];
     let word;
     while ((word = this.scanner.readName()) === 'let') {
-      const value = this.scanner.readName();
+      const variableName = this.scanner.readName();
       this.scanner.expect('=');
-      values.push([value, this.term()]);
+      values.push([variableName, this.term()]);
       this.scanner.expect(';');
     }
     if (word !== 'return') this.scanner.fail('"return" is missing.');
     const result = this.term();
     this.scanner.expect(';');
     this.scanner.expect('}');
-    this.block.functions.set(title, (scope, given) => {
+    this.block.functions.set(title, (scope, args) => {
       const own: Record<string, unknown> = {};
-      parameters.forEach((parameter, i) => (own[parameter] = given[i]));
-      const inside = { ...scope, own };
-      for (const [value, work] of values) own[value] = work(inside);
-      return result(inside);
+      parameters.forEach((parameter, i) => (own[parameter] = args[i]));
+      const innerScope = { ...scope, own };
+      for (const [variableName, expression] of values) own[variableName] = expression(innerScope);
+      return result(innerScope);
     });
   }
 
   private term(): Expression {
     const condition = this.any();
     if (!this.scanner.accept('?')) return condition;
-    const yes = this.term();
+    const thenExpression = this.term();
     this.scanner.expect(':');
-    const no = this.term();
-    return (scope) => (expectBoolean(condition(scope)) ? yes(scope) : no(scope));
+    const elseExpression = this.term();
+    return (scope) =>
+      expectBoolean(condition(scope)) ? thenExpression(scope) : elseExpression(scope);
   }
 
   private any(): Expression {
@@ -204,44 +205,44 @@ class RulesParser {
 
   private operation(level: number): Expression {
     if (level === OPERATORS.length) return this.not();
-    const [signs, operators] = OPERATORS[level]!;
+    const [signPattern, operators] = OPERATORS[level]!;
     let left = this.operation(level + 1);
-    let found;
-    while ((found = this.scanner.readMatch(signs))) {
-      const [first, second, work] = [left, this.operation(level + 1), operators[found]!];
-      left = (scope) => work(first(scope), second(scope));
+    let sign;
+    while ((sign = this.scanner.readMatch(signPattern))) {
+      const [first, second, operator] = [left, this.operation(level + 1), operators[sign]!];
+      left = (scope) => operator(first(scope), second(scope));
     }
     return left;
   }
 
   private not(): Expression {
     if (!this.scanner.accept('!')) return this.access();
-    const inner = this.not();
-    return (scope) => !expectBoolean(inner(scope));
+    const operand = this.not();
+    return (scope) => !expectBoolean(operand(scope));
   }
 
   /** Parses a value, followed by any number of fields, methods and indexes. */
   private access(): Expression {
     let value = this.simple();
     for (;;) {
-      const of = value;
+      const target = value;
       if (this.scanner.accept('.')) {
         const field = this.scanner.readName();
         if (this.scanner.accept('(')) {
-          const given = this.scanner.readList(')', () => this.term());
+          const args = this.scanner.readList(')', () => this.term());
           value = (scope) =>
             callMethod(
-              of(scope),
+              target(scope),
               field,
-              given.map((work) => work(scope)),
+              args.map((expression) => expression(scope)),
             );
         } else {
-          value = (scope) => readMember(of(scope), field);
+          value = (scope) => readMember(target(scope), field);
         }
       } else if (this.scanner.accept('[')) {
-        const place = this.term();
+        const index = this.term();
         this.scanner.expect(']');
-        value = (scope) => readMember(of(scope), place(scope));
+        value = (scope) => readMember(target(scope), index(scope));
       } else {
         return value;
       }
@@ -250,9 +251,9 @@ class RulesParser {
 
   private simple(): Expression {
     if (this.scanner.accept('(')) {
-      const inner = this.term();
+      const expression = this.term();
       this.scanner.expect(')');
-      return inner;
+      return expression;
     }
     if (this.scanner.accept('[')) {
       const items = this.scanner.readList(']', () => this.term());
@@ -266,8 +267,8 @@ class RulesParser {
       });
       return (scope) => Object.fromEntries(entries.map(([key, value]) => [key, value(scope)]));
     }
-    const quoted = this.scanner.readString();
-    if (quoted !== undefined) return () => quoted;
+    const text = this.scanner.readString();
+    if (text !== undefined) return () => text;
     const digits = this.scanner.readMatch(/\d+(\.\d+)?/y);
     if (digits) return () => Number(digits);
     return this.scanner.nextCharacter === '/' ? this.documentPath() : this.named();
@@ -275,18 +276,18 @@ class RulesParser {
 
   /** Parses a path such as `/databases/…/documents/users/$(uid)`. Drops the first three parts, which are always the same. */
   private documentPath(): Expression {
-    const steps: Expression[] = [];
-    let step;
-    while ((step = this.scanner.readMatchHere(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
-      const literal = step[2];
-      steps.push(step[1] ? this.term() : () => literal);
-      if (step[1]) this.scanner.expect(')');
+    const segments: Expression[] = [];
+    let segment;
+    while ((segment = this.scanner.readMatchHere(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
+      const literal = segment[2];
+      segments.push(segment[1] ? this.term() : () => literal);
+      if (segment[1]) this.scanner.expect(')');
     }
     return (scope) =>
-      steps
+      segments
         .slice(3)
-        .map((work) => {
-          const id = work(scope);
+        .map((expression) => {
+          const id = expression(scope);
           if (typeof id === 'string' && id && !id.includes('/')) return id;
           throw new RuleError('no document id');
         })
@@ -305,15 +306,15 @@ class RulesParser {
     if (!this.scanner.accept('(')) {
       return ({ own, names }) => readMember(Object.hasOwn(own, title) ? own : names, title);
     }
-    const given = this.scanner.readList(')', () => this.term());
-    if (title === 'get') return (scope) => scope.read(given[0]!(scope) as string);
-    if (title === 'exists') return (scope) => scope.exists(given[0]!(scope) as string);
-    const here = this.block;
-    this.calls.push({ name: title, block: here, at: position });
+    const args = this.scanner.readList(')', () => this.term());
+    if (title === 'get') return (scope) => scope.read(args[0]!(scope) as string);
+    if (title === 'exists') return (scope) => scope.exists(args[0]!(scope) as string);
+    const currentBlock = this.block;
+    this.calls.push({ name: title, block: currentBlock, at: position });
     return (scope) =>
-      findFunction(title, here)!(
+      findFunction(title, currentBlock)!(
         scope,
-        given.map((work) => work(scope)),
+        args.map((expression) => expression(scope)),
       );
   }
 }

@@ -19,16 +19,16 @@ export class RulesScanner {
     return this.source[this.position];
   }
 
-  fail(message: string, at = this.position): never {
-    throw new Error(`Access rules, line ${this.lineAt(at)}: ${message}`);
+  fail(message: string, position = this.position): never {
+    throw new Error(`Access rules, line ${this.lineAt(position)}: ${message}`);
   }
 
   /** Reads the text at the current position, if it matches `form`. */
   readMatchHere(form: RegExp): RegExpExecArray | null {
     form.lastIndex = this.position;
-    const found = form.exec(this.source);
-    if (found) this.position = form.lastIndex;
-    return found;
+    const match = form.exec(this.source);
+    if (match) this.position = form.lastIndex;
+    return match;
   }
 
   /** Skips whitespace and comments. */
@@ -72,7 +72,7 @@ export class RulesScanner {
     return items;
   }
 
-  private lineAt(at: number): number {
-    return this.source.slice(0, at).split('\n').length;
+  private lineAt(position: number): number {
+    return this.source.slice(0, position).split('\n').length;
   }
 }

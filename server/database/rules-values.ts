@@ -19,20 +19,24 @@ export interface QueryCondition {
 export class UnknownData {
   private readonly conditions: QueryCondition[];
   private readonly path: string[];
-  constructor(fixed: QueryCondition[], path: string[] = []) {
-    this.conditions = fixed;
+  constructor(conditions: QueryCondition[], path: string[] = []) {
+    this.conditions = conditions;
     this.path = path;
   }
 
   getMember(name: string): unknown {
     const path = [...this.path, name];
-    const known = this.find(path, '==');
-    return known.length ? known[0]!.value : new UnknownData(this.conditions, path);
+    const equalConditions = this.find(path, '==');
+    return equalConditions.length
+      ? equalConditions[0]!.value
+      : new UnknownData(this.conditions, path);
   }
 
   /** Returns true or throws: a query never proves that an array doesn't contain a value. */
   has(value: unknown): true {
-    if (this.find(this.path, 'array-contains').some((known) => isSame(known.value, value))) {
+    if (
+      this.find(this.path, 'array-contains').some((condition) => isSame(condition.value, value))
+    ) {
       return true;
     }
     throw new RuleError('unknown');
@@ -41,7 +45,8 @@ export class UnknownData {
   private find(path: string[], op: string): QueryCondition[] {
     const field = formatFieldPath(path);
     return this.conditions.filter(
-      (known) => known.op === op && formatFieldPath(parseFieldPath(known.field)) === field,
+      (condition) =>
+        condition.op === op && formatFieldPath(parseFieldPath(condition.field)) === field,
     );
   }
 }
@@ -99,10 +104,10 @@ export function compare(a: unknown, b: unknown): number {
   return a < b ? -1 : a > b ? 1 : a === b ? 0 : NaN;
 }
 
-export function isIn(value: unknown, where: unknown): boolean {
-  if (where instanceof UnknownData) return where.has(value);
-  if (Array.isArray(where)) return where.some((item) => isSame(item, value));
-  if (isMap(where) && typeof value === 'string') return Object.hasOwn(where, value);
+export function isIn(value: unknown, container: unknown): boolean {
+  if (container instanceof UnknownData) return container.has(value);
+  if (Array.isArray(container)) return container.some((item) => isSame(item, value));
+  if (isMap(container) && typeof value === 'string') return Object.hasOwn(container, value);
   return fail('nothing to look in');
 }
 
@@ -133,8 +138,9 @@ const expectArray = (value: unknown): unknown[] =>
   Array.isArray(value) ? value : fail('not a list');
 const keySetOf = (values: unknown) => new Set(expectArray(values).map(keyFor));
 
-const mapMethods: Record<string, (map: PlainObject, ...given: unknown[]) => unknown> = {
-  get: (map, name, otherwise) => (Object.hasOwn(map, String(name)) ? map[String(name)] : otherwise),
+const mapMethods: Record<string, (map: PlainObject, ...args: unknown[]) => unknown> = {
+  get: (map, name, defaultValue) =>
+    Object.hasOwn(map, String(name)) ? map[String(name)] : defaultValue,
   keys: (map) => Object.keys(map),
   values: (map) => Object.values(map),
   size: (map) => Object.keys(map).length,
@@ -147,49 +153,49 @@ const mapMethods: Record<string, (map: PlainObject, ...given: unknown[]) => unkn
   },
 };
 
-const listMethods: Record<string, (items: unknown[], ...given: unknown[]) => unknown> = {
+const listMethods: Record<string, (items: unknown[], ...args: unknown[]) => unknown> = {
   size: (items) => items.length,
-  join: (items, between) =>
+  join: (items, separator) =>
     items
       .map((item) =>
         typeof item === 'object' && item !== null ? fail('not a text') : String(item),
       )
-      .join(String(between)),
-  concat: (items, more) => [...items, ...expectArray(more)],
-  removeAll: (items, unwanted) => {
-    const known = keySetOf(unwanted);
-    return items.filter((item) => !known.has(keyFor(item)));
+      .join(String(separator)),
+  concat: (items, otherItems) => [...items, ...expectArray(otherItems)],
+  removeAll: (items, unwantedItems) => {
+    const unwantedKeys = keySetOf(unwantedItems);
+    return items.filter((item) => !unwantedKeys.has(keyFor(item)));
   },
-  hasOnly: (items, allowed) => {
-    const known = keySetOf(allowed);
-    return items.every((item) => known.has(keyFor(item)));
+  hasOnly: (items, allowedItems) => {
+    const allowedKeys = keySetOf(allowedItems);
+    return items.every((item) => allowedKeys.has(keyFor(item)));
   },
-  hasAll: (items, wanted) => {
-    const known = keySetOf(items);
-    return expectArray(wanted).every((item) => known.has(keyFor(item)));
+  hasAll: (items, wantedItems) => {
+    const itemKeys = keySetOf(items);
+    return expectArray(wantedItems).every((item) => itemKeys.has(keyFor(item)));
   },
-  hasAny: (items, wanted) => {
-    const known = keySetOf(wanted);
-    return items.some((item) => known.has(keyFor(item)));
+  hasAny: (items, wantedItems) => {
+    const wantedKeys = keySetOf(wantedItems);
+    return items.some((item) => wantedKeys.has(keyFor(item)));
   },
 };
 
-const textMethods: Record<string, (text: string, ...given: unknown[]) => unknown> = {
+const textMethods: Record<string, (text: string, ...args: unknown[]) => unknown> = {
   size: (text) => text.length,
   matches: (text, pattern) => new RegExp(`^(?:${String(pattern)})$`).test(text),
 };
 
-export function callMethod(value: unknown, name: string, given: unknown[]): unknown {
+export function callMethod(value: unknown, name: string, args: unknown[]): unknown {
   if (value instanceof MapDiff && name === 'affectedKeys') return value.keys;
   if (value instanceof UnknownData && name === 'get') {
-    const known = value.getMember(String(given[0]));
-    return known instanceof UnknownData ? fail('unknown') : known;
+    const member = value.getMember(String(args[0]));
+    return member instanceof UnknownData ? fail('unknown') : member;
   }
   const method = methodsOf(value)[name] ?? fail(`no ${name}`);
-  return method(value as never, ...given);
+  return method(value as never, ...args);
 }
 
-function methodsOf(value: unknown): Record<string, (value: never, ...given: unknown[]) => unknown> {
+function methodsOf(value: unknown): Record<string, (value: never, ...args: unknown[]) => unknown> {
   if (Array.isArray(value)) return listMethods;
   if (isMap(value)) return mapMethods;
   return typeof value === 'string' ? textMethods : {};

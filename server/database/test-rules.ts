@@ -8,28 +8,28 @@ import { encodeFields, encodeValue } from './values.ts';
 export type Caller = { uid: string; token: Record<string, unknown> } | null;
 
 interface RulesChecker {
-  get(who: Caller, path: string): boolean | Promise<boolean>;
+  get(caller: Caller, path: string): boolean | Promise<boolean>;
   list(
-    who: Caller,
+    caller: Caller,
     collection: string,
-    either: ListQuery['alternatives'],
+    conditionLists: ListQuery['alternatives'],
   ): boolean | Promise<boolean>;
   /** Whether the user may change the document to `after`; null deletes it. */
-  write(who: Caller, path: string, after: Fields | null): boolean | Promise<boolean>;
+  write(caller: Caller, path: string, after: Fields | null): boolean | Promise<boolean>;
 }
 
 export const readSource = (file: string) =>
   readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');
 
-function createLocalChecker(stored: Record<string, Fields>): RulesChecker {
-  const rules = new AccessRules(readSource('firestore.rules'), (path) => stored[path]);
+function createLocalChecker(storedDocuments: Record<string, Fields>): RulesChecker {
+  const rules = new AccessRules(readSource('firestore.rules'), (path) => storedDocuments[path]);
   return {
-    get: (who, path) => rules.get(who, path, stored[path]).allowed,
-    list: (who, collection, either) =>
-      rules.list(who, collection, { alternatives: either }).allowed,
-    write(who, path, after) {
-      const kind = !after ? 'delete' : stored[path] ? 'update' : 'create';
-      return rules.write(who, kind, path, stored[path], after ?? undefined).allowed;
+    get: (caller, path) => rules.get(caller, path, storedDocuments[path]).allowed,
+    list: (caller, collection, conditionLists) =>
+      rules.list(caller, collection, { alternatives: conditionLists }).allowed,
+    write(caller, path, after) {
+      const kind = !after ? 'delete' : storedDocuments[path] ? 'update' : 'create';
+      return rules.write(caller, kind, path, storedDocuments[path], after ?? undefined).allowed;
     },
   };
 }
@@ -43,15 +43,15 @@ const OPERATORS: Partial<Record<Operator, string>> = {
 
 async function createEmulatorChecker(
   host: string,
-  stored: Record<string, Fields>,
+  storedDocuments: Record<string, Fields>,
 ): Promise<RulesChecker> {
   const project = 'corner-shop';
   const documents = `projects/${project}/databases/(default)/documents`;
-  const send = async (who: Caller | 'owner', method: string, body: object, parent = '') => {
+  const send = async (caller: Caller | 'owner', method: string, body: object, parent = '') => {
     const response = await fetch(`http://${host}/v1/${documents}${parent}:${method}`, {
       method: 'POST',
-      headers: who
-        ? { Authorization: `Bearer ${who === 'owner' ? who : createUnsignedToken(who)}` }
+      headers: caller
+        ? { Authorization: `Bearer ${caller === 'owner' ? caller : createUnsignedToken(caller)}` }
         : {},
       body: JSON.stringify(body),
     });
@@ -59,26 +59,29 @@ async function createEmulatorChecker(
     if (![200, 403].includes(response.status)) throw new Error(text);
     return response.ok;
   };
-  const writing = (path: string, data?: Fields | null) => {
+  const createCommit = (path: string, data?: Fields | null) => {
     const name = `${documents}/${path}`;
     return { writes: [data ? { update: { name, fields: encodeFields(data) } } : { delete: name }] };
   };
 
   const files = [{ name: 'firestore.rules', content: readSource('firestore.rules') }];
-  const loaded = await fetch(`http://${host}/emulator/v1/projects/${project}:securityRules`, {
-    method: 'PUT',
-    body: JSON.stringify({ rules: { files } }),
-  });
-  const problems = await loaded.text();
-  if (!loaded.ok || problems.includes('issues')) throw new Error(problems);
-  for (const [path, data] of Object.entries(stored))
-    await send('owner', 'commit', writing(path, data));
+  const rulesResponse = await fetch(
+    `http://${host}/emulator/v1/projects/${project}:securityRules`,
+    {
+      method: 'PUT',
+      body: JSON.stringify({ rules: { files } }),
+    },
+  );
+  const problems = await rulesResponse.text();
+  if (!rulesResponse.ok || problems.includes('issues')) throw new Error(problems);
+  for (const [path, data] of Object.entries(storedDocuments))
+    await send('owner', 'commit', createCommit(path, data));
 
   return {
-    get: (who, path) => send(who, 'batchGet', { documents: [`${documents}/${path}`] }),
-    list(who, collection, either) {
-      const at = collection.lastIndexOf('/');
-      const alternatives = either.map((conditions) => ({
+    get: (caller, path) => send(caller, 'batchGet', { documents: [`${documents}/${path}`] }),
+    list(caller, collection, conditionLists) {
+      const slashIndex = collection.lastIndexOf('/');
+      const alternatives = conditionLists.map((conditions) => ({
         compositeFilter: {
           op: 'AND',
           filters: conditions.map(({ field, op, value }) => ({
@@ -92,19 +95,19 @@ async function createEmulatorChecker(
       }));
       const where = { compositeFilter: { op: 'OR', filters: alternatives } };
       const structuredQuery = {
-        from: [{ collectionId: collection.slice(at + 1) }],
-        ...(either.some(({ length }) => length > 0) && { where }),
+        from: [{ collectionId: collection.slice(slashIndex + 1) }],
+        ...(conditionLists.some(({ length }) => length > 0) && { where }),
       };
       return send(
-        who,
+        caller,
         'runQuery',
         { structuredQuery },
-        at < 0 ? '' : `/${collection.slice(0, at)}`,
+        slashIndex < 0 ? '' : `/${collection.slice(0, slashIndex)}`,
       );
     },
-    async write(who, path, after) {
-      const isAllowed = await send(who, 'commit', writing(path, after));
-      if (isAllowed) await send('owner', 'commit', writing(path, stored[path]));
+    async write(caller, path, after) {
+      const isAllowed = await send(caller, 'commit', createCommit(path, after));
+      if (isAllowed) await send('owner', 'commit', createCommit(path, storedDocuments[path]));
       return isAllowed;
     },
   };
@@ -120,8 +123,8 @@ const createUnsignedToken = ({ uid, token }: NonNullable<Caller>) =>
     .join('.') + '.';
 
 export const createRulesChecker = (
-  stored: Record<string, Fields>,
+  storedDocuments: Record<string, Fields>,
 ): RulesChecker | Promise<RulesChecker> => {
   const host = process.env['FIRESTORE_EMULATOR_HOST'];
-  return host ? createEmulatorChecker(host, stored) : createLocalChecker(stored);
+  return host ? createEmulatorChecker(host, storedDocuments) : createLocalChecker(storedDocuments);
 };

@@ -30,15 +30,15 @@ export type Write = {
 
 export function checkPrecondition(
   { path, expect = {} }: Write,
-  stored?: { updated: number },
+  storedDocument?: { updated: number },
 ): void {
-  if (expect.exists === true && !stored) {
+  if (expect.exists === true && !storedDocument) {
     throw new DatabaseError('NOT_FOUND', `No document to update: ${path}`);
   }
-  if (expect.exists === false && stored) {
+  if (expect.exists === false && storedDocument) {
     throw new DatabaseError('ALREADY_EXISTS', `Document already exists: ${path}`);
   }
-  if (expect.updated !== undefined && expect.updated !== stored?.updated) {
+  if (expect.updated !== undefined && expect.updated !== storedDocument?.updated) {
     throw new DatabaseError('FAILED_PRECONDITION', `The document has changed: ${path}`);
   }
 }
@@ -46,50 +46,50 @@ export function checkPrecondition(
 /** Returns the fields after the write, and the result of each transform. */
 export function applyWrite(
   write: Write & { kind: 'set' },
-  stored: EncodedFields | undefined,
+  storedFields: EncodedFields | undefined,
   now: string,
 ): { fields: EncodedFields; results: EncodedValue[] } {
   const { mask, transforms = [] } = write;
-  const kept = mask
+  const writtenFields = mask
     ? setValues(
-        stored ?? {},
+        storedFields ?? {},
         mask.map((path) => [path, valueAt(write.fields, path)]),
       )
     : write.fields;
-  const made = transforms.map((transform): [FieldPath, EncodedValue] => [
+  const transformResults = transforms.map((transform): [FieldPath, EncodedValue] => [
     transform.field,
-    applyTransform(transform, valueAt(kept, transform.field), now),
+    applyTransform(transform, valueAt(writtenFields, transform.field), now),
   ]);
   return {
-    fields: setValues(kept, made),
-    results: made.map(([, value]) => (value.arrayValue ? NULL : value)),
+    fields: setValues(writtenFields, transformResults),
+    results: transformResults.map(([, value]) => (value.arrayValue ? NULL : value)),
   };
 }
 
 function applyTransform(
   transform: Transform,
-  old: EncodedValue | undefined,
+  oldValue: EncodedValue | undefined,
   now: string,
 ): EncodedValue {
   switch (transform.to) {
     case 'serverTime':
       return { timestampValue: now };
     case 'increment':
-      return isNumber(old) ? sum(old, transform.by) : expectNumericChange(transform);
+      return isNumber(oldValue) ? sum(oldValue, transform.by) : expectNumericChange(transform);
     case 'union': {
-      const values = [...(old?.arrayValue?.values ?? [])];
-      const known = new Set(values.map(comparisonKey));
+      const values = [...(oldValue?.arrayValue?.values ?? [])];
+      const knownKeys = new Set(values.map(comparisonKey));
       for (const value of transform.by) {
         const key = comparisonKey(value);
-        if (!known.has(key)) values.push(value);
-        known.add(key);
+        if (!knownKeys.has(key)) values.push(value);
+        knownKeys.add(key);
       }
       return { arrayValue: { values } };
     }
     case 'difference': {
-      const gone = new Set(transform.by.map(comparisonKey));
-      const values = (old?.arrayValue?.values ?? []).filter(
-        (value) => !gone.has(comparisonKey(value)),
+      const removedKeys = new Set(transform.by.map(comparisonKey));
+      const values = (oldValue?.arrayValue?.values ?? []).filter(
+        (value) => !removedKeys.has(comparisonKey(value)),
       );
       return { arrayValue: { values } };
     }

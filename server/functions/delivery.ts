@@ -21,28 +21,31 @@ export async function getSettings(host: Host, argument: unknown) {
 
 /** Returns whether the store delivers to a pincode. */
 export async function checkPincode(host: Host, argument: unknown) {
-  const typed = expectText(expectRecord(argument)['pincode'], 'The pincode');
-  const pincode = toLatinDigits(typed).trim();
+  const enteredPincode = expectText(expectRecord(argument)['pincode'], 'The pincode');
+  const pincode = toLatinDigits(enteredPincode).trim();
   return { isServed: servesPincode(await readDeliverySettings(host), pincode) };
 }
 
 /** Gives an offered order to the first agent who accepts it. A trigger then withdraws the offers to other agents. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
-  const asked = expectRecord(argument);
+  const request = expectRecord(argument);
   const person = await expectAgent(host, caller);
   const { uid } = person;
-  if (asked['uid'] !== uid) throw permissionDenied();
-  const path = `orders/${expectId(asked['orderId'], 'The order')}`;
-  const offer = `users/${uid}/nearbyOrders/${expectId(asked['orderId'], 'The order')}`;
+  if (request['uid'] !== uid) throw permissionDenied();
+  const path = `orders/${expectId(request['orderId'], 'The order')}`;
+  const offerPath = `users/${uid}/nearbyOrders/${expectId(request['orderId'], 'The order')}`;
   const status = await host.db.transaction(async (documents) => {
-    const [order, offered] = await Promise.all([documents.get<Order>(path), documents.get(offer)]);
+    const [order, storedOffer] = await Promise.all([
+      documents.get<Order>(path),
+      documents.get(offerPath),
+    ]);
     if (!order) return false;
     const verdict = checkOrderStep(person, order.data, 'takeOver');
     // A retry by the agent who got the order succeeds too.
-    if (verdict !== 'yes' || !offered) return verdict === 'done';
+    if (verdict !== 'yes' || !storedOffer) return verdict === 'done';
     documents.update(path, { deliveryAgentId: uid, deliveryStatus: 'notStarted' });
     return true;
   });
-  await host.db.delete(offer);
+  await host.db.delete(offerPath);
   return { status };
 }

@@ -14,16 +14,18 @@ type Reply = GeocodingReply | { success: false; status: string; results: [] };
 
 export async function getAddressFromLatLng(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
-  const place = expectPosition(argument);
-  return withFailureStatus(host, 'getAddressFromLatLng', () => host.geocoder.findAddressAt(place));
+  const position = expectPosition(argument);
+  return withFailureStatus(host, 'getAddressFromLatLng', () =>
+    host.geocoder.findAddressAt(position),
+  );
 }
 
 /** Returns the location of an address, which can be a text or a record of the address book. */
 export async function getLatLngFromAddress(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const address = isRecord(argument) ? joinAddress(expectRecord<Address>(argument)) : argument;
-  const place = expectText(address, 'The address', 1000);
-  return withFailureStatus(host, 'getLatLngFromAddress', () => host.geocoder.find(place));
+  const fullAddress = expectText(address, 'The address', 1000);
+  return withFailureStatus(host, 'getLatLngFromAddress', () => host.geocoder.find(fullAddress));
 }
 
 /** Returns the location of an order's address. The text that is sent lacks the town, which is added from the order. */
@@ -32,14 +34,14 @@ export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
   if (person.role !== 'deliveryAgent' && !(await isStaff(host, person, 'admin-orders'))) {
     throw permissionDenied();
   }
-  const asked = expectRecord(argument);
-  const address = expectText(asked['deliveryAddress'], 'The address', 1000);
+  const request = expectRecord(argument);
+  const address = expectText(request['deliveryAddress'], 'The address', 1000);
   const [order] = await host.db.query<Order>('orders', {
-    where: [['orderId', '==', expectNumber(asked['orderId'], 'The order')]],
+    where: [['orderId', '==', expectNumber(request['orderId'], 'The order')]],
     limit: 1,
   });
-  const place = joinAddress({ ...order?.data.address, address });
-  return withFailureStatus(host, 'getLatLng', () => host.geocoder.find(place));
+  const fullAddress = joinAddress({ ...order?.data.address, address });
+  return withFailureStatus(host, 'getLatLng', () => host.geocoder.find(fullAddress));
 }
 
 /** Returns a status of its own if the maps service fails, because the screens have a text for that. */

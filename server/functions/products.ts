@@ -44,10 +44,10 @@ const MAX_COPIES = 10;
 
 /** Creates options of a product as copies of it. Each then gets its own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
-  const asked = expectRecord<{ id: unknown; copies: unknown; product: unknown }>(argument);
+  const request = expectRecord<{ id: unknown; copies: unknown; product: unknown }>(argument);
   const person = await expectSignedIn(host, caller);
-  const copies = expectNumber(asked.copies, 'The number of copies');
-  const path = `products/${expectId(expectRecord(asked.product, 'The product')['id'], 'The product')}`;
+  const copies = expectNumber(request.copies, 'The number of copies');
+  const path = `products/${expectId(expectRecord(request.product, 'The product')['id'], 'The product')}`;
   const product = await host.db.get<Product>(path);
   const isOwn = person.role === 'vendor' && product?.data.vendorId === person.uid;
   if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw permissionDenied();
@@ -60,13 +60,16 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
     ),
   );
   const now = host.now();
-  const name = isId(asked.id) ? asked.id : host.db.newId();
-  const places = Array.from({ length: copies }, (_, copy) => `${path}/options/${name}-${copy}`);
+  const name = isId(request.id) ? request.id : host.db.newId();
+  const optionPaths = Array.from(
+    { length: copies },
+    (_, copy) => `${path}/options/${name}-${copy}`,
+  );
   await host.db.transaction(async (documents) => {
     // This is a retry: the first response got lost.
-    if (await documents.get(places[0]!)) return;
-    for (const place of places) {
-      documents.set(place, {
+    if (await documents.get(optionPaths[0]!)) return;
+    for (const optionPath of optionPaths) {
+      documents.set(optionPath, {
         ...fields,
         ptype: 'child',
         parentId: product.id,

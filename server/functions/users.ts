@@ -11,11 +11,11 @@ export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
   if (await host.accounts.findByPhone(phoneNo)) return { isExist: true, mode: 'otp' };
   // Without phone sign-in, the number in a profile is only a claim. Check at least that the account really uses the provider that
   // the profile names.
-  const claims = await host.db.query<User>('users', {
+  const profiles = await host.db.query<User>('users', {
     where: [['phoneNo', '==', phoneNo]],
     limit: 20,
   });
-  for (const { id, data } of claims) {
+  for (const { id, data } of profiles) {
     const mode = data.loginMode ?? '';
     const { identities = [] } = (await host.accounts.find(id)) ?? {};
     if (identities.some(({ provider }) => provider === `${mode}.com`))
@@ -32,10 +32,10 @@ const contactMessageQuota = new DailyQuota(20);
  * the same `id`, also if the message was corrected in between.
  */
 export async function sendContactMessage(host: Host, argument: unknown) {
-  const asked = expectRecord(argument);
-  const id = expectId(asked['id'], 'The message');
+  const request = expectRecord(argument);
+  const id = expectId(request['id'], 'The message');
   const { name, phoneNo, email } = expectTexts(argument, ['name', 'phoneNo', 'email']);
-  const reason = expectText(asked['reason'] ?? '', 'The message', 5000);
+  const reason = expectText(request['reason'] ?? '', 'The message', 5000);
   if (contactMessageQuota.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');
   contactMessageQuota.count(1);
   await host.db.set(`feedbacks/contact-${id}`, {

@@ -40,7 +40,7 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
   real({ appId, keySecret }, { db, publicAddress }) {
     const mode = appId.startsWith('TEST') ? 'sandbox' : 'production';
     const host = mode === 'sandbox' ? 'sandbox.cashfree.com' : 'api.cashfree.com';
-    const orders = `https://${host}/pg/orders`;
+    const ordersUrl = `https://${host}/pg/orders`;
     const headers = {
       'x-api-version': '2023-08-01',
       'x-client-id': appId,
@@ -58,31 +58,31 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
           // Cashfree replaces `{order_id}`.
           order_meta: { return_url: `${publicAddress}/thankyou?order_id={order_id}` },
         };
-        const order = await callGateway<Order>(orders, { headers, json });
+        const order = await callGateway<Order>(ordersUrl, { headers, json });
         if (!order) throw new Error(`Cashfree takes no ${amount} ${currency}.`);
         // Cashfree has no URL for a payment, only a script that leads there. A page of the app runs it.
-        const session = new URLSearchParams({ mode, session: order.payment_session_id });
-        const page = `${publicAddress}/assets/pay/cashfree.html?${session.toString()}`;
+        const query = new URLSearchParams({ mode, session: order.payment_session_id });
+        const page = `${publicAddress}/assets/pay/cashfree.html?${query.toString()}`;
         return { id: order.order_id, page };
       },
       async payment(reference) {
-        const address = `${orders}/${encodeURIComponent(reference)}`;
+        const address = `${ordersUrl}/${encodeURIComponent(reference)}`;
         const order = await callGateway<Order>(address, { headers });
-        const paid = order?.order_status === 'PAID';
+        const isPaid = order?.order_status === 'PAID';
         const attempts =
-          (!paid && (await callGateway<Attempt[]>(`${address}/payments`, { headers }))) || [];
+          (!isPaid && (await callGateway<Attempt[]>(`${address}/payments`, { headers }))) || [];
         if (attempts.some(({ payment_status }) => payment_status === 'PENDING')) {
           throw new Error(`Cashfree still waits for ${reference}.`);
         }
         // The status stays "PAID" after a refund.
         const refunds =
-          (paid && (await callGateway<Refund[]>(`${address}/refunds`, { headers }))) || [];
-        const returned = refunds
+          (isPaid && (await callGateway<Refund[]>(`${address}/refunds`, { headers }))) || [];
+        const refundedAmount = refunds
           .filter(({ refund_status }) => !['CANCELLED', 'FAILED'].includes(refund_status))
           .reduce((sum, { refund_amount }) => sum + refund_amount, 0);
         return {
-          paid,
-          amount: roundToCents((order?.order_amount ?? 0) - returned),
+          paid: isPaid,
+          amount: roundToCents((order?.order_amount ?? 0) - refundedAmount),
           currency: order?.order_currency ?? '',
         };
       },

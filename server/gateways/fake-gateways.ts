@@ -57,11 +57,11 @@ export class FakeGateways {
   ): Promise<Response> => {
     const request = new Request(address, init);
     const { host, pathname } = new URL(request.url);
-    const answer = this.hosts[host];
-    if (!answer) throw new TypeError(`Nobody stands in for ${host}.`);
+    const handleCall = this.hosts[host];
+    if (!handleCall) throw new TypeError(`Nobody stands in for ${host}.`);
     const text = await request.text();
     const isJson = request.headers.get('content-type') === 'application/json';
-    const [status, reply] = answer({
+    const [status, responseBody] = handleCall({
       path: pathname.split('/').slice(1),
       headers: request.headers,
       ...(request.method === 'POST' && {
@@ -73,7 +73,7 @@ export class FakeGateways {
         request.signal.addEventListener('abort', () => reject(request.signal.reason as Error));
       });
     }
-    return Response.json(reply, { status });
+    return Response.json(responseBody, { status });
   };
 
   private readonly hosts: Record<string, (call: Call) => Reply> = {
@@ -91,9 +91,9 @@ export class FakeGateways {
     payment: Omit<Payment, 'state'>,
     state: Payment['state'] = 'open',
   ): Payment {
-    const begun = { ...payment, state };
-    this.payments.set(begun.id, begun);
-    return begun;
+    const startedPayment = { ...payment, state };
+    this.payments.set(startedPayment.id, startedPayment);
+    return startedPayment;
   }
 
   private chargePayment(payment: Payment): void {
@@ -137,11 +137,15 @@ export class FakeGateways {
   // ---- what the store requests
 
   private razorpay({ path: [, kind, id = '', step], headers, body }: Call): Reply {
-    const keys = basicAuth(FAKE_GATEWAY_KEYS.razorpay.id, FAKE_GATEWAY_KEYS.razorpay.keySecret);
-    if (headers.get('authorization') !== keys.authorization) return unauthorizedReply;
+    const expectedHeaders = basicAuth(
+      FAKE_GATEWAY_KEYS.razorpay.id,
+      FAKE_GATEWAY_KEYS.razorpay.keySecret,
+    );
+    if (headers.get('authorization') !== expectedHeaders.authorization) return unauthorizedReply;
     if (kind === 'orders') {
-      const made = [...this.payments.values()].filter(({ order }) => order === id);
-      if (id) return [200, { items: made.map((payment) => this.razorpayPayment(payment)) }];
+      const orderPayments = [...this.payments.values()].filter(({ order }) => order === id);
+      if (id)
+        return [200, { items: orderPayments.map((payment) => this.razorpayPayment(payment)) }];
       const { amount, currency } = body as Payment;
       if (!Number.isInteger(amount)) return badRequestReply;
       return [200, { id: this.createPayment({ id: newId('order_'), amount, currency }).id }];
@@ -150,9 +154,9 @@ export class FakeGateways {
     if (!payment) return badRequestReply;
     const { amount, currency } = payment;
     if (body) {
-      const asked = body as Payment;
-      const isRight = asked.amount === amount && asked.currency === currency;
-      if (step !== 'capture' || payment.state !== 'agreed' || !isRight) return badRequestReply;
+      const request = body as Payment;
+      const isValid = request.amount === amount && request.currency === currency;
+      if (step !== 'capture' || payment.state !== 'agreed' || !isValid) return badRequestReply;
       this.chargePayment(payment);
     }
     return [200, this.razorpayPayment(payment)];
@@ -185,8 +189,8 @@ export class FakeGateways {
       const isUsed = [...this.payments.values()].some(
         (payment) => payment.card === card && payment.state !== 'open',
       );
-      const isRight = /^\d+$/.test(amount) && /^[a-z]{3}$/.test(currency);
-      if (!this.cards.has(card) || isUsed || !isRight) return badRequestReply;
+      const isValid = /^\d+$/.test(amount) && /^[a-z]{3}$/.test(currency);
+      if (!this.cards.has(card) || isUsed || !isValid) return badRequestReply;
       return this.intent(
         this.createPayment({ id: newId('pi_'), amount: Number(amount), currency, card }),
       );
@@ -259,27 +263,27 @@ export class FakeGateways {
   }
 
   private paytm({ path, body }: Call): Reply {
-    const { body: asked, head } = body as {
+    const { body: request, head } = body as {
       head: { signature: string };
       body: { mid: string; orderId: string; txnAmount: { value: string; currency: string } };
     };
-    const result = (resultStatus: string, more = {}): Reply => [
+    const createReply = (resultStatus: string, fields = {}): Reply => [
       200,
-      { body: { resultInfo: { resultStatus, resultMsg: resultStatus }, ...more } },
+      { body: { resultInfo: { resultStatus, resultMsg: resultStatus }, ...fields } },
     ];
     const { merchantId, key } = FAKE_GATEWAY_KEYS.paytm;
-    const isSigned = isValidSignature(head.signature, JSON.stringify(asked), key);
-    if (!isSigned || asked.mid !== merchantId) return result('F');
+    const isSigned = isValidSignature(head.signature, JSON.stringify(request), key);
+    if (!isSigned || request.mid !== merchantId) return createReply('F');
     if (path.at(-1) === 'initiateTransaction') {
-      const { value, currency } = asked.txnAmount;
-      if (this.payments.has(asked.orderId)) return result('F');
-      this.createPayment({ id: asked.orderId, amount: Number(value), currency });
-      return result('S', { txnToken: newId() });
+      const { value, currency } = request.txnAmount;
+      if (this.payments.has(request.orderId)) return createReply('F');
+      this.createPayment({ id: request.orderId, amount: Number(value), currency });
+      return createReply('S', { txnToken: newId() });
     }
-    const payment = this.payments.get(asked.orderId);
-    if (payment?.state === 'waiting') return result('PENDING');
-    if (payment?.state !== 'paid') return result('TXN_FAILURE');
-    return result('TXN_SUCCESS', {
+    const payment = this.payments.get(request.orderId);
+    if (payment?.state === 'waiting') return createReply('PENDING');
+    if (payment?.state !== 'paid') return createReply('TXN_FAILURE');
+    return createReply('TXN_SUCCESS', {
       txnAmount: payment.amount.toFixed(2),
       refundAmt: (payment.refunded ?? 0).toFixed(2),
     });
@@ -287,20 +291,20 @@ export class FakeGateways {
 
   private paypal({ path: [version, , , id = '', step], headers, body }: Call): Reply {
     if (version === 'v1') {
-      const keys = basicAuth(
+      const expectedHeaders = basicAuth(
         FAKE_GATEWAY_KEYS.paypal.client_id,
         FAKE_GATEWAY_KEYS.paypal.keySecret,
       );
-      const isKnown = headers.get('authorization') === keys.authorization;
+      const isKnown = headers.get('authorization') === expectedHeaders.authorization;
       return isKnown ? [200, { access_token: 'for-now' }] : unauthorizedReply;
     }
     if (headers.get('authorization') !== 'Bearer for-now') return unauthorizedReply;
     let payment = this.payments.get(id);
     if (!id) {
-      const [unit] = (
+      const [purchaseUnit] = (
         body as { purchase_units: [{ amount: { value: string; currency_code: string } }] }
       ).purchase_units;
-      const { value, currency_code: currency } = unit.amount;
+      const { value, currency_code: currency } = purchaseUnit.amount;
       payment = this.createPayment({ id: newId('PAYPAL'), amount: Number(value), currency });
     } else if (payment && body) {
       if (step !== 'capture' || payment.state !== 'agreed') return [422, {}];
@@ -310,11 +314,11 @@ export class FakeGateways {
     const amount = { currency_code: payment.currency, value: payment.amount.toFixed(2) };
     const { refunded = 0 } = payment;
     const isWhole = refunded === payment.amount;
-    const paid = refunded ? `${isWhole ? '' : 'PARTIALLY_'}REFUNDED` : 'COMPLETED';
-    const state = { paid, waiting: 'PENDING' }[payment.state as 'paid'];
-    const captures = state ? [{ status: state, amount }] : [];
-    const returned = { currency_code: payment.currency, value: refunded.toFixed(2) };
-    const refunds = refunded ? [{ status: 'COMPLETED', amount: returned }] : [];
+    const paidStatus = refunded ? `${isWhole ? '' : 'PARTIALLY_'}REFUNDED` : 'COMPLETED';
+    const captureStatus = { paid: paidStatus, waiting: 'PENDING' }[payment.state as 'paid'];
+    const captures = captureStatus ? [{ status: captureStatus, amount }] : [];
+    const refundedAmount = { currency_code: payment.currency, value: refunded.toFixed(2) };
+    const refunds = refunded ? [{ status: 'COMPLETED', amount: refundedAmount }] : [];
     const states = { agreed: 'APPROVED', open: 'CREATED', refused: 'VOIDED' };
     const status = states[payment.state as keyof typeof states] ?? 'COMPLETED';
     return [

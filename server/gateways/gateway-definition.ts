@@ -39,7 +39,7 @@ export interface SandboxRules {
    * Returns what has to be paid on a checkout page that was opened with these parameters. If missing, the page's URL names an
    * order by its `reference`.
    */
-  bill?: (asked: Record<string, string>, db: Db) => Promise<PaymentDue | undefined>;
+  bill?: (pageParameters: Record<string, string>, db: Db) => Promise<PaymentDue | undefined>;
   /** Whether customers only approve the payment on the page, and the store charges them later. */
   isCapturedLater?: true;
   /** Whether the page returns nothing to the app. */

@@ -28,8 +28,8 @@ const WHOLE_UNIT_CURRENCIES = ['HUF', 'JPY', 'TWD'];
 const formatAmount = (amount: number, currency: string) =>
   WHOLE_UNIT_CURRENCIES.includes(currency) ? String(Math.ceil(amount)) : amount.toFixed(2);
 
-const sumOf = (parts: { amount: Money }[]) =>
-  parts.reduce((sum, { amount }) => sum + Number(amount.value), 0);
+const sumOf = (transactions: { amount: Money }[]) =>
+  transactions.reduce((sum, { amount }) => sum + Number(amount.value), 0);
 
 export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
   functions: { createOrderPaypal: createGatewayOrderFunction('paypal') },
@@ -38,12 +38,12 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
     async function signIn(host: string) {
       const form = { grant_type: 'client_credentials' };
       const headers = basicAuth(client_id, keySecret);
-      const answer = await callGateway<{ access_token: string }>(`${host}/v1/oauth2/token`, {
+      const response = await callGateway<{ access_token: string }>(`${host}/v1/oauth2/token`, {
         headers,
         form,
       });
-      if (!answer) throw new InvalidKeysError("PayPal refuses the store's keys.");
-      const authorization = `Bearer ${answer.access_token}`;
+      if (!response) throw new InvalidKeysError("PayPal refuses the store's keys.");
+      const authorization = `Bearer ${response.access_token}`;
       return { orders: `${host}/v2/checkout/orders`, headers: { authorization } };
     }
 
@@ -51,7 +51,7 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
      * Signs in to PayPal's live server, or to its sandbox if that doesn't know the keys. The keys themselves don't show where
      * they belong.
      */
-    const open = () =>
+    const connect = () =>
       signIn('https://api-m.paypal.com').catch((error: unknown) => {
         if (error instanceof InvalidKeysError) return signIn('https://api-m.sandbox.paypal.com');
         throw error;
@@ -59,39 +59,42 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
 
     return {
       async createOrder({ amount, currency }) {
-        const { orders, headers } = await open();
+        const { orders: ordersUrl, headers } = await connect();
         const money: Money = { currency_code: currency, value: formatAmount(amount, currency) };
         const json = { intent: 'CAPTURE', purchase_units: [{ amount: money }] };
-        const order = await callGateway<Order>(orders, { headers, json });
+        const order = await callGateway<Order>(ordersUrl, { headers, json });
         if (!order) throw new Error(`PayPal takes no ${amount} ${currency}.`);
         return { id: order.id };
       },
-      async payment(reference, ours) {
-        const { orders, headers } = await open();
-        const address = `${orders}/${encodeURIComponent(reference)}`;
+      async payment(reference, storeCurrency) {
+        const { orders: ordersUrl, headers } = await connect();
+        const address = `${ordersUrl}/${encodeURIComponent(reference)}`;
         let order = await callGateway<Order>(address, { headers });
         // The customer has approved the payment, but hasn't been charged yet.
-        if (order?.status === 'APPROVED' && order.purchase_units[0].amount.currency_code === ours) {
+        if (
+          order?.status === 'APPROVED' &&
+          order.purchase_units[0].amount.currency_code === storeCurrency
+        ) {
           await callGateway(`${address}/capture`, { headers, json: {} });
           // Read the order again: PayPal refuses the capture if the customer's bank declines, or if another call was faster.
           order = await callGateway<Order>(address, { headers });
         }
         const payments = (order?.purchase_units ?? []).map((unit) => unit.payments ?? {});
-        const captures = payments.flatMap((made) => made.captures ?? []);
+        const captures = payments.flatMap((payment) => payment.captures ?? []);
         if (captures.some(({ status }) => status === 'PENDING')) {
           throw new Error(`PayPal still looks into ${reference}.`);
         }
         // Captures with another status were declined or refunded completely.
-        const taken = captures.filter(({ status }) =>
+        const completedCaptures = captures.filter(({ status }) =>
           ['COMPLETED', 'PARTIALLY_REFUNDED'].includes(status),
         );
-        const returned = payments.flatMap(({ refunds = [] }) =>
+        const acceptedRefunds = payments.flatMap(({ refunds = [] }) =>
           refunds.filter(({ status }) => status === 'COMPLETED' || status === 'PENDING'),
         );
         return {
-          paid: taken.length > 0,
-          amount: roundToCents(sumOf(taken) - sumOf(returned)),
-          currency: taken[0]?.amount.currency_code ?? '',
+          paid: completedCaptures.length > 0,
+          amount: roundToCents(sumOf(completedCaptures) - sumOf(acceptedRefunds)),
+          currency: completedCaptures[0]?.amount.currency_code ?? '',
         };
       },
     };

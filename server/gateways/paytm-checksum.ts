@@ -6,8 +6,8 @@ const INITIALIZATION_VECTOR = Buffer.from('@@@@&&&&####$$$$');
 
 export function sign(text: string, key: string): string {
   const cipher = createCipheriv('aes-128-cbc', key, INITIALIZATION_VECTOR);
-  const signed = hashWithSalt(text, randomBytes(3).toString('base64'));
-  return cipher.update(signed, 'utf8', 'base64') + cipher.final('base64');
+  const saltedHash = hashWithSalt(text, randomBytes(3).toString('base64'));
+  return cipher.update(saltedHash, 'utf8', 'base64') + cipher.final('base64');
 }
 
 export const checksumFor = (parameters: Record<string, string>, key: string): string =>
@@ -16,8 +16,8 @@ export const checksumFor = (parameters: Record<string, string>, key: string): st
 export function isValidSignature(signature: string, text: string, key: string): boolean {
   try {
     const decipher = createDecipheriv('aes-128-cbc', key, INITIALIZATION_VECTOR);
-    const signed = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
-    return signed === hashWithSalt(text, signed.slice(-4));
+    const saltedHash = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
+    return saltedHash === hashWithSalt(text, saltedHash.slice(-4));
   } catch {
     // The signature was made with another key.
     return false;

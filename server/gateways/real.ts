@@ -8,11 +8,11 @@ import type { GatewayDefinition } from './gateway-definition.ts';
 /** Returns the keys of a gateway, as far as the owner has entered them. */
 export async function readGatewayKeys(db: Db, name: GatewayName): Promise<Record<string, string>> {
   const { keys }: GatewayDefinition = gatewayDefinitions[name];
-  const [open, secret] = await Promise.all([
+  const [publicKeys, secretKeys] = await Promise.all([
     readFields<Record<string, string>>(db, `payment/${name}`),
     readFields<Record<string, string>>(db, `paymentSecrets/${name}`),
   ]);
-  const fields = { ...open, ...secret };
+  const fields = { ...publicKeys, ...secretKeys };
   // Copied keys often contain spaces and line breaks. An error about these would quote the key.
   return Object.fromEntries(keys.map((key) => [key, (fields[key] ?? '').replace(/[^!-~]/g, '')]));
 }
@@ -24,15 +24,17 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
   return createGateways(async (name) => {
     const provider: GatewayDefinition = gatewayDefinitions[name];
     const keys = await readGatewayKeys(db, name);
-    const missing = provider.keys.filter((key) => !keys[key] || keys[key].startsWith('sandbox'));
-    const refuse = () => Promise.reject(new Error(`${name} can't do that: ${missing.join()}`));
+    const missingKeys = provider.keys.filter(
+      (key) => !keys[key] || keys[key].startsWith('sandbox'),
+    );
+    const refuse = () => Promise.reject(new Error(`${name} can't do that: ${missingKeys.join()}`));
     const gateway = {
-      findMissingKeys: async () => missing,
+      findMissingKeys: async () => missingKeys,
       charge: refuse,
       createOrder: refuse,
       // Without keys, nobody can have paid.
       payment: async () => NO_PAYMENT,
-      ...(missing.length === 0 && provider.real(keys, { db, publicAddress })),
+      ...(missingKeys.length === 0 && provider.real(keys, { db, publicAddress })),
     };
     return {
       ...gateway,
@@ -43,12 +45,16 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
 }
 
 /** Looks the gateway up for each call, because the owner may have changed the settings. */
-export function createGateways(find: (name: GatewayName) => Promise<Gateway>): Host['gateways'] {
-  const gateway = (name: GatewayName): Gateway => ({
-    findMissingKeys: async () => (await find(name)).findMissingKeys(),
-    charge: async (...asked) => (await find(name)).charge(...asked),
-    createOrder: async (...asked) => (await find(name)).createOrder(...asked),
-    payment: async (...asked) => (await find(name)).payment(...asked),
+export function createGateways(
+  findGateway: (name: GatewayName) => Promise<Gateway>,
+): Host['gateways'] {
+  const createGateway = (name: GatewayName): Gateway => ({
+    findMissingKeys: async () => (await findGateway(name)).findMissingKeys(),
+    charge: async (...args) => (await findGateway(name)).charge(...args),
+    createOrder: async (...args) => (await findGateway(name)).createOrder(...args),
+    payment: async (...args) => (await findGateway(name)).payment(...args),
   });
-  return Object.fromEntries(gatewayNames.map((name) => [name, gateway(name)])) as Host['gateways'];
+  return Object.fromEntries(
+    gatewayNames.map((name) => [name, createGateway(name)]),
+  ) as Host['gateways'];
 }

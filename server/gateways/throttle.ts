@@ -21,13 +21,13 @@ export function throttleRequest<Response>(
   send: () => Promise<Response>,
 ): Promise<Response> {
   const now = Date.now();
-  const before = latestRequests.get(payment);
-  if (before && before.at > now) return before.response as Promise<Response>;
-  const at = Math.max(now, (before?.at ?? 0) + throttleSettings.pause);
-  const response = at > now ? setTimeout(at - now).then(send) : send();
-  const request = { at, response };
+  const latestRequest = latestRequests.get(payment);
+  if (latestRequest && latestRequest.at > now) return latestRequest.response as Promise<Response>;
+  const startTime = Math.max(now, (latestRequest?.at ?? 0) + throttleSettings.pause);
+  const response = startTime > now ? setTimeout(startTime - now).then(send) : send();
+  const request = { at: startTime, response };
   latestRequests.set(payment, request);
-  void setTimeout(at - now + throttleSettings.pause, undefined, { ref: false }).then(() => {
+  void setTimeout(startTime - now + throttleSettings.pause, undefined, { ref: false }).then(() => {
     if (latestRequests.get(payment) === request) latestRequests.delete(payment);
   });
   return response;

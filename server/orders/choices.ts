@@ -32,11 +32,11 @@ export type SubmittedOrder = Partial<Pick<Order, SubmittedField>> &
   Pick<OrderStepContext, 'seenPrice'>;
 
 /** Leaves out free gifts, which the server adds itself. */
-export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
-  const chosen = expectList(sent, 'The list of products').map((item) =>
+export function parseLines(input: unknown, isByStaff = false): LineChoice[] {
+  const submittedLines = expectList(input, 'The list of products').map((item) =>
     expectRecord<Line>(item, 'A product'),
   );
-  const choices = chosen
+  const choices = submittedLines
     .filter(({ orderType }) => orderType !== 'free')
     .map((line) => ({
       ...lineChoice(line),
@@ -75,17 +75,17 @@ export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
 
 /** Parses the choices that the price depends on. `uid` is empty for guests, who can see prices too. */
 export const parseOrderChoices = (
-  sent: SubmittedOrder,
+  submittedOrder: SubmittedOrder,
   uid = '',
   isByStaff = false,
 ): OrderChoices => ({
   uid,
-  lines: parseLines(sent.products, isByStaff),
+  lines: parseLines(submittedOrder.products, isByStaff),
   // Ignore a guest's address: guests can't order, and the maps service costs money for each route.
-  address: uid ? sent.address : undefined,
-  couponId: isId(sent.couponId) ? sent.couponId : undefined,
-  deliveryOption: sent.deliveryOption,
-  isPickup: isStorePickup(sent),
+  address: uid ? submittedOrder.address : undefined,
+  couponId: isId(submittedOrder.couponId) ? submittedOrder.couponId : undefined,
+  deliveryOption: submittedOrder.deliveryOption,
+  isPickup: isStorePickup(submittedOrder),
 });
 
 /** Parses the region that the customer has chosen. */
@@ -95,11 +95,15 @@ export const parseRegion = ({ region, regionId }: RegionChoice): RegionChoice =>
 });
 
 /** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */
-export function parseOrderDetails(sent: SubmittedOrder, zone: string, question = ''): Fields {
-  const { address, billingAddress = address, customerGstNo = '', customField } = sent;
-  const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
+export function parseOrderDetails(
+  submittedOrder: SubmittedOrder,
+  zone: string,
+  question = '',
+): Fields {
+  const { address, billingAddress = address, customerGstNo = '', customField } = submittedOrder;
+  const { deliveryOption, estimatedDeliveryTime, instantDelivery } = submittedOrder;
   const { lat, lng } = address ?? {};
-  const wished = reviveTimestamps({
+  const details = reviveTimestamps({
     address,
     billingAddress,
     // Used to find nearby agents.
@@ -114,8 +118,8 @@ export function parseOrderDetails(sent: SubmittedOrder, zone: string, question =
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
   return {
-    ...expectLengthWithinLimit(wished, 'The order', LONGEST_REQUEST),
-    ...parseDeliveryTime(sent, zone),
+    ...expectLengthWithinLimit(details, 'The order', LONGEST_REQUEST),
+    ...parseDeliveryTime(submittedOrder, zone),
   };
 }
 
@@ -123,9 +127,9 @@ export function parseOrderDetails(sent: SubmittedOrder, zone: string, question =
  * Returns the URLs of the order's pictures. Phones upload the files themselves, so URLs outside the store's file storage are
  * ignored.
  */
-export function parsePictures({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
-  return expectList((isRecord(sent) && sent['uploads']) || [], 'The pictures')
-    .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
+export function parsePictures({ files }: Pick<Host, 'files'>, input: unknown): { url: string }[] {
+  return expectList((isRecord(input) && input['uploads']) || [], 'The pictures')
+    .map((picture: unknown) => ({ url: isRecord(picture) ? String(picture['url']) : '' }))
     .filter(({ url }) => files.isOwnPicture(url))
     .slice(0, maxPicturesPerOrder);
 }

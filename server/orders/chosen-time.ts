@@ -21,59 +21,63 @@ import { hasTooManyUnpaidOrders } from './unpaid-limit.ts';
 export async function changeDeliveryTime(
   host: Host,
   uid: string,
-  sent: Partial<Order>,
+  submittedOrder: Partial<Order>,
 ): Promise<{ status: 'success' | 'failed'; problem?: OrderProblem }> {
-  const order = await findOrder(host, uid, sent);
+  const order = await findOrder(host, uid, submittedOrder);
   if (!order) return { status: 'failed' };
   const rules = await readCurrentDeliveryRules(host, order.data.deliveryOption);
   return host.db.transaction(async (documents) => {
     const ledgerPath = orderLedgerPath(order.id);
-    const [now, ledger] = await Promise.all([
+    const [currentOrder, ledger] = await Promise.all([
       documents.get<Order>(order.path),
       documents.get<OrderLedger>(ledgerPath),
     ]);
     // Don't report this as an error: the payment call that follows does.
-    if (!now || !canOrderBePaid(now.data)) return { status: 'success' };
+    if (!currentOrder || !canOrderBePaid(currentOrder.data)) return { status: 'success' };
     // The order has left the store, so there is no time to choose any more.
-    if (['Dispatched', 'Delivered'].includes(now.data.status)) return { status: 'success' };
-    const chosen = parseDeliveryTime(sent, host.timeZone);
-    const time = {
-      ...chosen,
+    if (['Dispatched', 'Delivered'].includes(currentOrder.data.status))
+      return { status: 'success' };
+    const chosenTime = parseDeliveryTime(submittedOrder, host.timeZone);
+    const timeChanges = {
+      ...chosenTime,
       // An order has only one delivery time, so a chosen day replaces "as soon as possible" and the expected day.
-      ...(chosen['scheduledDate'] instanceof Date && {
+      ...(chosenTime['scheduledDate'] instanceof Date && {
         instantDelivery: { isActive: false },
         estimatedDeliveryTime: '',
       }),
     };
-    const isRetry = now.data.payment?.status === 'failed';
-    const changes = { ...time, ...(isRetry && { 'payment.status': 'pending' }) };
-    const changed = { ...now.data, ...time };
-    const asked = { ...now, data: changed };
-    const reservation = await prepareMissingReservation(host, documents, asked);
+    const isRetry = currentOrder.data.payment?.status === 'failed';
+    const changes = { ...timeChanges, ...(isRetry && { 'payment.status': 'pending' }) };
+    const changedData = { ...currentOrder.data, ...timeChanges };
+    const changedOrder = { ...currentOrder, data: changedData };
+    const reservation = await prepareMissingReservation(host, documents, changedOrder);
     if (reservation) {
-      const problem = await findReservationProblem(host, documents, asked, reservation);
+      const problem = await findReservationProblem(host, documents, changedOrder, reservation);
       if (problem) return { status: 'failed', problem };
       if (await hasTooManyUnpaidOrders(host, documents, { id: order.id, uid }))
         return { status: 'failed', problem: { reason: 'unpaid' } };
-      documents.update(now.path, changes);
+      documents.update(currentOrder.path, changes);
       documents.set(ledgerPath, reservation.take(), { merge: true });
       return { status: 'success' };
     }
     const keptAt = host.now();
     // The time that was agreed on stays valid until it is over, even if the store no longer offers it.
-    if (chosenTimeAsText(changed, host.timeZone) === chosenTimeAsText(now.data, host.timeZone)) {
-      if (isChosenTimeOver(host, changed)) return { status: 'failed' };
-      if (isRetry) documents.update(now.path, changes);
+    if (
+      chosenTimeAsText(changedData, host.timeZone) ===
+      chosenTimeAsText(currentOrder.data, host.timeZone)
+    ) {
+      if (isChosenTimeOver(host, changedData)) return { status: 'failed' };
+      if (isRetry) documents.update(currentOrder.path, changes);
       documents.set(ledgerPath, { keptAt }, { merge: true });
       return { status: 'success' };
     }
-    if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, ledger?.data.slot))) {
+    if (!(await isDeliveryTimeAvailable(host, documents, changedData, rules, ledger?.data.slot))) {
       return { status: 'failed' };
     }
-    const slot = deliverySlotOf(changed, host.timeZone);
+    const slot = deliverySlotOf(changedData, host.timeZone);
     const moveInWindow = await prepareSlotChange(documents, ledger?.data.slot, slot);
     moveInWindow();
-    documents.update(now.path, changes);
+    documents.update(currentOrder.path, changes);
     documents.set(ledgerPath, { slot: slot ?? null, keptAt }, { merge: true });
     return { status: 'success' };
   });

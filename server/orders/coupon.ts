@@ -57,27 +57,27 @@ export async function findCouponUseProblem(
 /** Whether a customer has used the coupon as often as they may, not counting the order with this `id`. */
 export async function hasReachedCouponLimit(
   host: Host,
-  { id: coupon, data: { perUser } }: Doc<Coupon>,
+  { id: couponId, data: { perUser } }: Doc<Coupon>,
   { uid, id }: { uid: string; id?: string },
 ): Promise<boolean> {
-  const earlier = await host.db.query<Order>('orders', {
+  const earlierOrders = await host.db.query<Order>('orders', {
     where: [
       ['userId', 'in', uid ? await findUidsOfPerson(host, uid) : [uid]],
-      ['couponId', '==', coupon],
+      ['couponId', '==', couponId],
     ],
   });
-  const used = earlier.filter(
+  const countedOrders = earlierOrders.filter(
     (order) =>
       order.id !== id && !isCancelledOrRejected(order.data) && !hasNothingReserved(order.data),
   );
-  return used.length >= perUser;
+  return countedOrders.length >= perUser;
 }
 
 /** Returns why the coupon can't be used, or undefined if it can. */
 export async function findCouponProblem(
   host: Host,
   coupon: Doc<Coupon> | undefined,
-  use: {
+  purchase: {
     uid: string;
     lines: Line[];
     taxed: boolean;
@@ -88,19 +88,22 @@ export async function findCouponProblem(
   if (!coupon) return createCouponRefusal('unknown');
   const { data } = coupon;
   if (isDayOver(data.validUpto, host.now(), host.timeZone)) return createCouponRefusal('expired');
-  const used = await findCouponUseProblem(host, coupon, { uid: use.uid, ...use.order });
-  if (used === 'used_up') return createCouponRefusal(used);
+  const useProblem = await findCouponUseProblem(host, coupon, {
+    uid: purchase.uid,
+    ...purchase.order,
+  });
+  if (useProblem === 'used_up') return createCouponRefusal(useProblem);
   const { isAllowed, users = [] } = data.specificUsers ?? {};
-  if (isAllowed === true && !users.some(({ id }) => id === use.uid)) {
+  if (isAllowed === true && !users.some(({ id }) => id === purchase.uid)) {
     return createCouponRefusal('not_for_you');
   }
-  if (used) return createCouponRefusal(used);
+  if (useProblem) return createCouponRefusal(useProblem);
   const { minOrderAmount: amount = 0 } = data;
-  if (goodsValue(use.lines, use.taxed) < amount) {
+  if (goodsValue(purchase.lines, purchase.taxed) < amount) {
     const { problem, failureMsg } = createCouponRefusal('too_small_order');
     return { problem, failureMsg: `${failureMsg} ${amount}.`, amount };
   }
-  if (!use.lines.some((line) => line.orderType !== 'free' && isCoveredByCoupon(data, line))) {
+  if (!purchase.lines.some((line) => line.orderType !== 'free' && isCoveredByCoupon(data, line))) {
     return createCouponRefusal('not_for_these_products');
   }
   return undefined;

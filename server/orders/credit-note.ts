@@ -17,24 +17,28 @@ import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 export async function makeCreditNote(host: Host, id: string): Promise<void> {
   // Make pending refunds first, because the credit note has to include them.
   await settleOrder(host, id);
-  const places = { path: `orders/${id}`, ledgerPath: orderLedgerPath(id) };
-  await makeCreditNoteFor(host, places, async (documents) => {
-    const found = await readOrderWithLedger(documents, id);
-    if (found?.order.data.invoice?.status !== 'generated') return undefined;
-    const { order, ledger } = found;
+  const paths = { path: `orders/${id}`, ledgerPath: orderLedgerPath(id) };
+  await makeCreditNoteFor(host, paths, async (documents) => {
+    const orderWithLedger = await readOrderWithLedger(documents, id);
+    if (orderWithLedger?.order.data.invoice?.status !== 'generated') return undefined;
+    const { order, ledger } = orderWithLedger;
     const { heldBack, invoice = {}, payment } = order.data;
     // There is no credit note while the customer still has to pay.
     if (!hasEndedEarly(order.data) && !isPaymentReceived(order.data)) return undefined;
     const invoices = invoicesOf(order.data, Number(invoice.number), isInvoicedByVendor(order.data));
     const items = invoices.flatMap(billedItemsOf);
-    const ofDays = await readSubscriptionRefunds(documents, found);
+    const subscriptionRefunds = await readSubscriptionRefunds(documents, orderWithLedger);
     return {
       numbers: invoices.map(({ number }) => number),
       items,
       // The money for subscription deliveries (`onDays`) has moved to their own ledgers. What is held back (`heldBack`) will be
       // refunded once the staff have the cash.
-      kept: totalHeld(ledger) - (heldBack?.amount ?? 0) + (ledger.onDays ?? 0) - ofDays.all,
-      refunded: (payment?.returned ?? 0) + ofDays.toWallet,
+      kept:
+        totalHeld(ledger) -
+        (heldBack?.amount ?? 0) +
+        (ledger.onDays ?? 0) -
+        subscriptionRefunds.all,
+      refunded: (payment?.returned ?? 0) + subscriptionRefunds.toWallet,
       head: (context, paper) => createOrderBillHeader(context, order.data, paper),
       taxNames: (context) => taxNamesFor(context, order.data, items),
     };
@@ -48,10 +52,10 @@ async function readSubscriptionRefunds(
 ): Promise<{ all: number; toWallet: number }> {
   const refunds = { all: 0, toWallet: 0 };
   if (!onDays) return refunds;
-  const days = await documents.query<OrderLedger>('ledger', {
+  const deliveryLedgers = await documents.query<OrderLedger>('ledger', {
     where: [['paidWith', '==', order.id]],
   });
-  for (const { data } of days) {
+  for (const { data } of deliveryLedgers) {
     // Old ledgers don't say how much money they got.
     if (data.prepaid === undefined) continue;
     const refund = data.prepaid - totalHeld(data);

@@ -18,8 +18,8 @@ export interface BilledLine extends BilledItem {
   line: Line;
   units: number;
   /** The list price of all units. */
-  listed: number;
-  off: { list: number; coupon: number; membership: number; staff: number };
+  listPrice: number;
+  lineDiscounts: { list: number; coupon: number; membership: number; staff: number };
   /** The add-ons, which have no tax. Their price isn't part of `total`. */
   addOns?: BilledItem;
 }
@@ -36,7 +36,7 @@ export interface OrderInvoice {
 
 export const STORE_INVOICE_FILE = 'invoice';
 export const CHARGE_INVOICE_FILE = 'extra-charge';
-export const vendorInvoiceFile = (at: number) => `vendor-${at + 1}`;
+export const vendorInvoiceFile = (index: number) => `vendor-${index + 1}`;
 
 /** Returns everything that an invoice adds up. */
 export const billedItemsOf = ({ lines, charges }: OrderInvoice): BilledItem[] => [
@@ -54,25 +54,25 @@ const separateAddOns = (line: BilledLine): BilledItem[] => [
  * store's own invoice contains the rest, and is left out if there is none.
  */
 export function invoicesOf(order: Order, number: number, isByVendor: boolean): OrderInvoice[] {
-  const { extraCharge, ...others } = chargesOf(order);
-  const charges = Object.values(others);
+  const { extraCharge, ...otherCharges } = chargesOf(order);
+  const charges = Object.values(otherCharges);
   const lines = linesOf(order);
   matchTotal(billedTotal(order), lines.flatMap(separateAddOns), [extraCharge, ...charges]);
   const vendors = isByVendor ? (order.vendors ?? []) : [];
-  const own = lines.filter(({ line }) => vendors.every(({ id }) => id !== line.vendorId));
+  const storeLines = lines.filter(({ line }) => vendors.every(({ id }) => id !== line.vendorId));
   const isChargeApart = vendors.length > 0 && extraCharge.total > 0;
-  const store = {
+  const storeInvoice = {
     file: STORE_INVOICE_FILE,
     number: String(number),
-    lines: own,
+    lines: storeLines,
     charges: [...(isChargeApart ? [] : [extraCharge]), ...charges].filter(({ total }) => total),
   };
-  const hasRest = own.some(({ units }) => units > 0) || store.charges.length > 0;
+  const hasRest = storeLines.some(({ units }) => units > 0) || storeInvoice.charges.length > 0;
   return [
-    ...(hasRest || vendors.length === 0 ? [store] : []),
-    ...vendors.map((vendor, at) => ({
-      file: vendorInvoiceFile(at),
-      number: `${number}-${at + 1}`,
+    ...(hasRest || vendors.length === 0 ? [storeInvoice] : []),
+    ...vendors.map((vendor, index) => ({
+      file: vendorInvoiceFile(index),
+      number: `${number}-${index + 1}`,
       vendor,
       lines: lines.filter(({ line }) => line.vendorId === vendor.id),
       charges: [],
@@ -87,73 +87,95 @@ function chargesOf(order: Order) {
   const { lines, isTaxed, deliveryOrPickupCharge, extraCharge } = agreedTermsOf(order);
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
   const rate = taxRateForCharges(lines, isTaxed);
-  const charge = (name: string, total: number): BilledItem => ({
+  const createCharge = (name: string, total: number): BilledItem => ({
     name,
     rate,
     total: roundToCents(total),
   });
   return {
-    extraCharge: charge(extraChargeOnOrder?.name || 'Extra charge', extraCharge),
-    fee: charge(extraChargeOnPayment?.name || 'Payment charge', extraChargeOnPayment?.charge ?? 0),
-    carriage: charge(isStorePickup(order) ? 'Store pickup' : 'Delivery', deliveryOrPickupCharge),
+    extraCharge: createCharge(extraChargeOnOrder?.name || 'Extra charge', extraCharge),
+    fee: createCharge(
+      extraChargeOnPayment?.name || 'Payment charge',
+      extraChargeOnPayment?.charge ?? 0,
+    ),
+    carriage: createCharge(
+      isStorePickup(order) ? 'Store pickup' : 'Delivery',
+      deliveryOrPickupCharge,
+    ),
   };
 }
 
 function linesOf(order: Order): BilledLine[] {
   const { lines, isTaxed, staffDiscount } = agreedTermsOf(order);
-  const priced = lines.map((line) => {
+  const pricedLines = lines.map((line) => {
     const price = goodsValue([line], isTaxed);
-    const listed = goodsValue([{ ...line, price: line.mrpPrice || line.price }], isTaxed);
+    const listPrice = goodsValue([{ ...line, price: line.mrpPrice || line.price }], isTaxed);
     const { couponDiscount: coupon = 0, membershipDiscount: membership = 0 } = line;
-    const addOns = line.orderType === 'free' ? 0 : (line.addOns?.totalPrice ?? 0);
-    const net = price + addOns - coupon - membership;
-    return { line, listed, off: { list: listed - price, coupon, membership }, addOns, net };
-  });
-  const staff = splitAmount(
-    staffDiscount,
-    priced.map(({ net }) => net),
-  );
-  return priced.map(({ line, listed, off, addOns, net }, at): BilledLine => {
-    const units = line.quantity - Math.min(line.quantity, order.unavailable?.[at] ?? 0);
-    const part = (amount: number) => (amount * units) / line.quantity;
-    // A discount above the price of the products lowers the charges, see `matchTotal`.
-    const staffDiscountOfLine = Math.min(net, staff[at]!);
-    const paid = net - staffDiscountOfLine;
-    // Discounts lower the price of the add-ons only if they are higher than the price of the product.
-    const paidForAddOns = Math.min(addOns, paid);
+    const addOnsPrice = line.orderType === 'free' ? 0 : (line.addOns?.totalPrice ?? 0);
+    const netPrice = price + addOnsPrice - coupon - membership;
     return {
       line,
-      name: joinWithCommas([lineName(line), packText(line)]),
-      rate: lineTax(line, isTaxed).value,
-      units,
-      listed: part(listed),
-      off: {
-        list: part(off.list),
-        coupon: part(off.coupon),
-        membership: part(off.membership),
-        staff: part(staffDiscountOfLine - (addOns - paidForAddOns)),
-      },
-      total: roundToCents(part(paid - paidForAddOns)),
-      ...(addOns && {
-        addOns: { name: addOnNames(line), rate: 0, total: roundToCents(part(paidForAddOns)) },
-      }),
+      listed: listPrice,
+      off: { list: listPrice - price, coupon, membership },
+      addOns: addOnsPrice,
+      net: netPrice,
     };
   });
+  const staffDiscounts = splitAmount(
+    staffDiscount,
+    pricedLines.map(({ net }) => net),
+  );
+  return pricedLines.map(
+    (
+      { line, listed: listPrice, off: lineDiscounts, addOns: addOnsPrice, net: netPrice },
+      index,
+    ): BilledLine => {
+      const units = line.quantity - Math.min(line.quantity, order.unavailable?.[index] ?? 0);
+      const scaleToUnits = (amount: number) => (amount * units) / line.quantity;
+      // A discount above the price of the products lowers the charges, see `matchTotal`.
+      const staffDiscountOfLine = Math.min(netPrice, staffDiscounts[index]!);
+      const paidPrice = netPrice - staffDiscountOfLine;
+      // Discounts lower the price of the add-ons only if they are higher than the price of the product.
+      const paidForAddOns = Math.min(addOnsPrice, paidPrice);
+      return {
+        line,
+        name: joinWithCommas([lineName(line), packText(line)]),
+        rate: lineTax(line, isTaxed).value,
+        units,
+        listPrice: scaleToUnits(listPrice),
+        lineDiscounts: {
+          list: scaleToUnits(lineDiscounts.list),
+          coupon: scaleToUnits(lineDiscounts.coupon),
+          membership: scaleToUnits(lineDiscounts.membership),
+          staff: scaleToUnits(staffDiscountOfLine - (addOnsPrice - paidForAddOns)),
+        },
+        total: roundToCents(scaleToUnits(paidPrice - paidForAddOns)),
+        ...(addOnsPrice && {
+          addOns: {
+            name: addOnNames(line),
+            rate: 0,
+            total: roundToCents(scaleToUnits(paidForAddOns)),
+          },
+        }),
+      };
+    },
+  );
 }
 
 /**
- * Changes the amounts so that all invoices together add up to the order's `total`. The last part of the products takes the rounding
- * difference. If the products cost nothing, the staff's discount may be higher than their price, and lowers the charges.
+ * Changes the amounts so that all invoices together add up to the order's `total`. The last part of the products takes the
+ * rounding difference. If the products cost nothing, the staff's discount may be higher than their price, and lowers the charges.
  */
 function matchTotal(total: number, products: BilledItem[], charges: BilledItem[]): void {
   const excess = totalOf([...products, ...charges]) - total;
-  const last = products.findLast((part) => part.total);
-  const changed = last ? [last] : charges;
-  const parts = splitAmount(
+  const lastProduct = products.findLast((part) => part.total);
+  const changedItems = lastProduct ? [lastProduct] : charges;
+  const reductions = splitAmount(
     excess,
-    changed.map((item) => item.total),
+    changedItems.map((item) => item.total),
   );
-  for (const [at, item] of changed.entries()) item.total = roundToCents(item.total - parts[at]!);
+  for (const [index, item] of changedItems.entries())
+    item.total = roundToCents(item.total - reductions[index]!);
 }
 
 function addOnNames({ addOns }: Line): string {

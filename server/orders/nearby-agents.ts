@@ -50,47 +50,52 @@ export async function offerToNearbyAgents(
   order: Order,
   rejectedBy?: string,
 ): Promise<void> {
-  const { deliveryLatLng: place } = order;
-  if (!place || isStorePickup(order) || linesToDeliver(order).length === 0) return;
+  const { deliveryLatLng: deliveryPosition } = order;
+  if (!deliveryPosition || isStorePickup(order) || linesToDeliver(order).length === 0) return;
   const agents = await findWorkingAgents(host.db);
-  const near = agents.filter(
+  const nearbyAgents = agents.filter(
     ({ id: agent, data: { latitude: lat, longitude: lng } }) =>
       agent !== order.userId &&
       agent !== rejectedBy &&
       lat !== undefined &&
       lng !== undefined &&
-      straightKm({ lat, lng }, place) <= MAX_DISTANCE_KM,
+      straightKm({ lat, lng }, deliveryPosition) <= MAX_DISTANCE_KM,
   );
   const { cash } = await availablePaymentMethods(host, order);
   await host.db.transaction(async (documents) => {
     // The order may have got an agent in the meantime.
-    const [now, ledger] = await Promise.all([
+    const [currentOrder, ledger] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
       documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
-    if (now?.data.status !== 'Confirmed' || now.data.deliveryAgentId) return;
-    const { toldOf = [] } = ledger?.data ?? {};
+    if (currentOrder?.data.status !== 'Confirmed' || currentOrder.data.deliveryAgentId) return;
+    const { toldOf: notifiedAgents = [] } = ledger?.data ?? {};
     // The server creates subscription deliveries at night, so no agent is notified until one has given the order back.
     const isSilent = isSubscriptionDelivery(order) && !order.deliveryStatus;
-    for (const agent of near) {
-      const isKnown = isSilent || toldOf.includes(agent.id);
+    for (const agent of nearbyAgents) {
+      const isKnown = isSilent || notifiedAgents.includes(agent.id);
       documents.set(`${agent.path}/nearbyOrders/${id}`, {
-        ...createAgentOffer(now.data, cash),
+        ...createAgentOffer(currentOrder.data, cash),
         isKnown,
       });
     }
-    if (near.length === 0) return;
-    const ids = arrayUnion(...near.map((agent) => agent.id));
+    if (nearbyAgents.length === 0) return;
+    const ids = arrayUnion(...nearbyAgents.map((agent) => agent.id));
     documents.set(orderLedgerPath(id), { offeredTo: ids, toldOf: ids }, { merge: true });
   });
 }
 
 /** Updates the offers after a change of their order. Agents who have rejected the order don't get it again. */
-export async function updateAgentOffers(host: Host, id: string, before: Order, order: Order) {
-  if (isDeepStrictEqual(createAgentOffer(before), createAgentOffer(order))) return;
+export async function updateAgentOffers(
+  host: Host,
+  id: string,
+  previousOrder: Order,
+  order: Order,
+) {
+  if (isDeepStrictEqual(createAgentOffer(previousOrder), createAgentOffer(order))) return;
   const { cash } = await availablePaymentMethods(host, order);
   await host.db.transaction(async (documents) => {
-    const [now, ledger] = await Promise.all([
+    const [currentOrder, ledger] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
       documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
@@ -98,7 +103,8 @@ export async function updateAgentOffers(host: Host, id: string, before: Order, o
     const paths = offeredTo.map((agent) => `users/${agent}/nearbyOrders/${id}`);
     const offers = await Promise.all(paths.map((path) => documents.get(path)));
     for (const offer of offers)
-      if (now && offer) documents.update(offer.path, createAgentOffer(now.data, cash));
+      if (currentOrder && offer)
+        documents.update(offer.path, createAgentOffer(currentOrder.data, cash));
   });
 }
 

@@ -12,30 +12,30 @@ import { type OrderWithLedger, calculateOrderValue } from './order-value.ts';
 /** Returns the fields of the order that change: its amounts, its payment, and those in `more`. */
 export function calculateAmountChanges(
   orderWithLedger: OrderWithLedger,
-  since: Partial<ChangesSinceAgreement>,
+  changesSinceAgreement: Partial<ChangesSinceAgreement>,
   more: Partial<Order> = {},
 ): Partial<Order> {
   const { data } = orderWithLedger.order;
   const changes: Partial<Order> = {
-    ...recalculateAmounts(data, since),
-    ...(since.unavailable && { unavailable: since.unavailable }),
+    ...recalculateAmounts(data, changesSinceAgreement),
+    ...(changesSinceAgreement.unavailable && { unavailable: changesSinceAgreement.unavailable }),
     ...more,
   };
-  const changed = {
+  const changedOrder = {
     ...orderWithLedger,
     order: { ...orderWithLedger.order, data: { ...data, ...changes } },
   };
   // A cancelled or rejected order keeps showing how it was paid.
-  if (isCancelledOrRejected(changed.order.data)) return changes;
-  if (isOnlyCashFeeLeft(changed)) {
+  if (isCancelledOrRejected(changedOrder.order.data)) return changes;
+  if (isOnlyCashFeeLeft(changedOrder)) {
     const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
     return calculateAmountChanges(
       orderWithLedger,
-      { ...since, fee: 0 },
+      { ...changesSinceAgreement, fee: 0 },
       { ...more, extraChargeOnPayment },
     );
   }
-  return { ...changes, ...adjustPayment(changed) };
+  return { ...changes, ...adjustPayment(changedOrder) };
 }
 
 /** Whether the fee for paying in cash is all that is left to collect. It is then dropped. */
@@ -61,12 +61,14 @@ export async function prepareOrderChange(
   const changes = calculateAmountChanges(orderWithLedger, ...change);
   const order = { ...orderWithLedger.order, data: { ...orderWithLedger.order.data, ...changes } };
   // A cancelled order is settled by `settleOrder`, which also restocks its products and frees its time slot.
-  const money = isCancelledOrRejected(order.data)
+  const settlement = isCancelledOrRejected(order.data)
     ? undefined
     : await prepareSettlement(documents, { ...orderWithLedger, order });
   return () => {
     documents.update(order.path, { ...changes });
-    documents.set(orderLedgerPath(order.id), { ...(money?.write() ?? orderWithLedger.ledger) });
+    documents.set(orderLedgerPath(order.id), {
+      ...(settlement?.write() ?? orderWithLedger.ledger),
+    });
   };
 }
 
@@ -77,16 +79,20 @@ function adjustPayment(orderWithLedger: OrderWithLedger): Partial<Order> {
   const { order, ledger } = orderWithLedger;
   const { payment, totalAmountToPaid: total, walletAmount = 0, cashbackAmount = 0 } = order.data;
   const cashback = Math.min(cashbackAmount, total);
-  const parts = {
+  const walletAmounts = {
     cashbackAmount: cashback,
     walletAmount: Math.min(walletAmount, total - cashback),
   };
-  if (payment?.mode !== 'cash' || payment.completed) return parts;
+  if (payment?.mode !== 'cash' || payment.completed) return walletAmounts;
   const amount = calculateCashToCollect(orderWithLedger);
   if (amount > 0)
-    return { ...parts, payment: { ...payment, details: { ...payment.details, amount } } };
+    return { ...walletAmounts, payment: { ...payment, details: { ...payment.details, amount } } };
   const missingWhenPaid = order.data.unavailable;
-  return { ...parts, payment: { ...payment, ...createCoveredPayment(ledger) }, missingWhenPaid };
+  return {
+    ...walletAmounts,
+    payment: { ...payment, ...createCoveredPayment(ledger) },
+    missingWhenPaid,
+  };
 }
 
 /** The payment of an order that needs no cash any more, because what was paid before covers it. */

@@ -82,15 +82,17 @@ export async function readOrderWithLedger(
   ]);
   if (!order) return undefined;
   const { paidWith } = ledger?.data ?? {};
-  const payer = paidWith ? await documents.get<OrderLedger>(orderLedgerPath(paidWith)) : undefined;
-  const { receivedBy = '', withAgent = 0 } = payer?.data ?? {};
-  const noted = paidWith && { receivedBy, withAgent };
+  const payingLedger = paidWith
+    ? await documents.get<OrderLedger>(orderLedgerPath(paidWith))
+    : undefined;
+  const { receivedBy = '', withAgent = 0 } = payingLedger?.data ?? {};
+  const cashFields = paidWith && { receivedBy, withAgent };
   const plans = await Promise.all(
     subscriptionsIn(order).map((plan) => readStartedSubscription(documents, plan)),
   );
   return {
     order,
-    ledger: addReceivedMoney({ ...ledger?.data, ...noted }, order.data),
+    ledger: addReceivedMoney({ ...ledger?.data, ...cashFields }, order.data),
     plans: plans.filter((plan) => plan !== undefined),
   };
 }
@@ -107,11 +109,11 @@ interface BoughtSubscription {
 export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtSubscription[] {
   // The order of a single delivery contains the subscription's terms too, but starts no subscription.
   if (isSubscriptionDelivery(order)) return [];
-  const worth = createPriceCalculator(agreedTermsOf(order));
+  const calculatePrice = createPriceCalculator(agreedTermsOf(order));
   return order.products.flatMap((line, position) => {
     const units = line.quantity - (order.unavailable?.[position] ?? 0);
     if (line.orderType !== 'subscription' || !line.subData || units < 1) return [];
-    const price = Math.min(worth({ [position]: units }), order.totalAmountToPaid);
+    const price = Math.min(calculatePrice({ [position]: units }), order.totalAmountToPaid);
     return [{ path: `subscriptions/${id}-${position}`, line, units, price }];
   });
 }
@@ -144,12 +146,18 @@ async function readStartedSubscription(
   documents: Transaction,
   { path, line, price }: BoughtSubscription,
 ): Promise<StartedSubscription | undefined> {
-  const [running, ledger] = await Promise.all([
+  const [subscription, ledger] = await Promise.all([
     documents.get<SubscriptionProgress>(path),
     documents.get<SubscriptionProgress>(ledgerPath(path)),
   ]);
-  const progress = running?.data ?? ledger?.data;
+  const progress = subscription?.data ?? ledger?.data;
   // The subscription hasn't started; or it was removed just now, and its ledger doesn't yet say how much it delivered.
   if (progress?.totalDeliveries === undefined) return undefined;
-  return { path, name: lineName(line), price, made: deliveredShare(progress), isOver: !running };
+  return {
+    path,
+    name: lineName(line),
+    price,
+    made: deliveredShare(progress),
+    isOver: !subscription,
+  };
 }

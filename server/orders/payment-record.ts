@@ -19,31 +19,31 @@ type PaymentMeansDetails =
 
 export function paymentChanges(
   order: Order,
-  amounts: PaymentBreakdown,
-  means: PaymentMeansDetails,
+  breakdown: PaymentBreakdown,
+  paymentMeans: PaymentMeansDetails,
   /** The amount that the gateway took in excess. It is credited to the customer's wallet. */
   returned = 0,
 ): Fields {
-  const { walletAmount, cashbackAmount, fee } = amounts;
-  const cod = roundToCents(amounts.due - amounts.online);
+  const { walletAmount, cashbackAmount, fee } = breakdown;
+  const cod = roundToCents(breakdown.due - breakdown.online);
   return {
-    payment: { ...createPaymentRecord(amounts, means), ...(returned > 0 && { returned }) },
+    payment: { ...createPaymentRecord(breakdown, paymentMeans), ...(returned > 0 && { returned }) },
     missingWhenPaid: order.unavailable ?? {},
     walletAmount,
     cashbackAmount,
     walletDeducted: walletAmount + cashbackAmount > 0,
     ...recalculateAmounts(order, { fee: fee.charge }),
     extraChargeOnPayment: fee,
-    ...(typeof means === 'object' &&
+    ...(typeof paymentMeans === 'object' &&
       cod > 0 && {
         partialPayment: {
           status: true,
           cod,
           online: {
-            amount: amounts.online,
+            amount: breakdown.online,
             completed: true,
-            mode: means.mode,
-            details: means.details,
+            mode: paymentMeans.mode,
+            details: paymentMeans.details,
           },
         },
       }),
@@ -53,17 +53,22 @@ export function paymentChanges(
 
 export function createPaymentRecord(
   { walletAmount, cashbackAmount, due, online }: PaymentBreakdown,
-  means: PaymentMeansDetails,
+  paymentMeans: PaymentMeansDetails,
 ): Payment {
-  if (means === 'wallet' || (means === 'cash' && due === 0)) {
+  if (paymentMeans === 'wallet' || (paymentMeans === 'cash' && due === 0)) {
     const details = { walletAmount, cashbackAmount };
     return { completed: true, mode: 'wallet', details, status: 'completed' };
   }
-  const cash = means === 'cash' ? due : roundToCents(due - online);
-  if (means === 'cash' || cash > 0) {
-    return { completed: false, mode: 'cash', details: { amount: cash } };
+  const cashAmount = paymentMeans === 'cash' ? due : roundToCents(due - online);
+  if (paymentMeans === 'cash' || cashAmount > 0) {
+    return { completed: false, mode: 'cash', details: { amount: cashAmount } };
   }
-  return { completed: true, mode: means.mode, details: means.details, status: 'completed' };
+  return {
+    completed: true,
+    mode: paymentMeans.mode,
+    details: paymentMeans.details,
+    status: 'completed',
+  };
 }
 
 /** Phones send the chosen day as text; an empty one means that no day was chosen. */

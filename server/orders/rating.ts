@@ -14,9 +14,9 @@ export function recordRating(
     const { userId, status, products = [] } = order?.data ?? {};
     if (!order || userId !== uid || status !== 'Delivered' || !products[index])
       throw permissionDenied();
-    const rated = products.map((line, position) =>
+    const ratedProducts = products.map((line, position) =>
       position === index ? { ...line, rating } : line,
     );
-    documents.update(order.path, { products: rated });
+    documents.update(order.path, { products: ratedProducts });
   });
 }

@@ -38,13 +38,13 @@ export async function readRegion(
   { region: name = '', regionId }: RegionChoice,
 ): Promise<CustomerRegion | undefined> {
   if (!name && !regionId) return undefined;
-  const found = isId(regionId)
+  const region = isId(regionId)
     ? await db.get<RegionRecord>(`${REGIONS}/${regionId}`)
     : await findRegionBy(db, 'name', name);
   const isUsed = (await readSettings(db, 'features/multiRegion')).active === true;
-  if (!isUsed || !(found?.data.active || (await findRegionBy(db, 'active', true))))
+  if (!isUsed || !(region?.data.active || (await findRegionBy(db, 'active', true))))
     return undefined;
-  return found ?? { id: '', data: { name, active: false } };
+  return region ?? { id: '', data: { name, active: false } };
 }
 
 const findRegionBy = async (db: Db, field: keyof RegionRecord, value: unknown) =>
@@ -75,8 +75,10 @@ export async function findRegionProblem(
   const areSold = await Promise.all(
     products.map((line) => isAvailableInRegion(host, line, region.id)),
   );
-  const missing = products.filter((_, at) => !areSold[at]);
-  return missing.length > 0 ? { reason: 'region', text: joinLineNames(missing) } : undefined;
+  const missingLines = products.filter((_, index) => !areSold[index]);
+  return missingLines.length > 0
+    ? { reason: 'region', text: joinLineNames(missingLines) }
+    : undefined;
 }
 
 async function isAvailableInRegion({ db }: Host, line: Line, region: string): Promise<boolean> {
@@ -84,9 +86,9 @@ async function isAvailableInRegion({ db }: Host, line: Line, region: string): Pr
   const product = path && (await db.get<Product>(path));
   if (!product) return true;
   const { categories = [], brands = [] } = product.data;
-  const places = await Promise.all([
+  const categoriesAndBrands = await Promise.all([
     ...categories.map((id) => readFields<{ regionId: string[] }>(db, `categories/${id}`)),
     ...brands.map((id) => readFields<{ regionId: string[] }>(db, `brands/${id}`)),
   ]);
-  return isSoldInRegion(region, places);
+  return isSoldInRegion(region, categoriesAndBrands);
 }

@@ -35,13 +35,13 @@ export async function ensureOrderRegistered(
 export async function registerOrder(host: Host, id: string): Promise<void> {
   await host.db.transaction(
     async (documents) => {
-      const found = await documents.get<Order>(`orders/${id}`);
-      if (!found) return;
-      const order = found.data;
+      const orderDoc = await documents.get<Order>(`orders/${id}`);
+      if (!orderDoc) return;
+      const order = orderDoc.data;
       const { userId, msgId } = order;
       const isRequest = isOpenQuotation(order);
       const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
-      const [number, notice, customer, vendors, createCode] = await Promise.all([
+      const [orderNumber, notice, customer, vendors, createCode] = await Promise.all([
         prepareNextNumber(documents, 'orders', FIRST_ORDER_NUMBER),
         documents.get(noticePath),
         documents.get<User>(`users/${userId}`),
@@ -53,11 +53,11 @@ export async function registerOrder(host: Host, id: string): Promise<void> {
         ? await findUsualAgent(documents, order, customer?.data)
         : undefined;
 
-      if (!order.orderId) number.take();
+      if (!order.orderId) orderNumber.take();
       if (!isRequest && !isStorePickup(order)) createCode();
-      const orderId = order.orderId ?? number.number;
+      const orderId = order.orderId ?? orderNumber.number;
       const createdAt = order.createdAt ?? host.now();
-      documents.update(found.path, {
+      documents.update(orderDoc.path, {
         orderId,
         timeline: { Pending: { time: createdAt }, ...order.timeline },
         ...(signUpField && { signUpField }),
@@ -110,17 +110,19 @@ function createPreparationFields(
   order: Order,
   vendors: NonNullable<Order['vendors']>,
 ): Partial<Order> {
-  const { deliveryVerification: known, vendors: earlier = [] } = order;
+  const { deliveryVerification, vendors: storedVendors = [] } = order;
   const products = order.products.map((line) =>
     isPackedWithOrder(order, line) ? addVendorStatus(line) : line,
   );
-  const packing = products.map(({ vendorStatus }) => vendorStatus?.id);
-  const vendorIds = vendors.map(({ id }) => id).filter((id) => packing.includes(id));
+  const packingVendorIds = products.map(({ vendorStatus }) => vendorStatus?.id);
+  const vendorIds = vendors.map(({ id }) => id).filter((id) => packingVendorIds.includes(id));
   return {
     products,
-    ...(!isStorePickup(order) && { deliveryVerification: { ...known, hasCode: true } }),
+    ...(!isStorePickup(order) && {
+      deliveryVerification: { ...deliveryVerification, hasCode: true },
+    }),
     ...(vendors.length > 0 && {
-      vendors: vendors.map((vendor) => earlier.find(({ id }) => id === vendor.id) ?? vendor),
+      vendors: vendors.map((vendor) => storedVendors.find(({ id }) => id === vendor.id) ?? vendor),
       ...(canBePrepared(order) && { vendorIds }),
     }),
   };

@@ -19,15 +19,15 @@ export const recordResale = (
   host: Host,
   id: string,
   uid: string,
-  wish: ResaleInput,
+  resaleInput: ResaleInput,
 ): Promise<void> =>
   host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (order?.data.userId !== uid) throw permissionDenied();
     if (order.data.resale) return;
-    const { reseller, customer, prices } = wish;
-    const sold = createResaleOrder(withoutUnavailableUnits(order.data), prices);
-    const resale = { reseller, customer, order: { ...sold, createdAt: host.now() } };
+    const { reseller, customer, prices } = resaleInput;
+    const resaleOrder = createResaleOrder(withoutUnavailableUnits(order.data), prices);
+    const resale = { reseller, customer, order: { ...resaleOrder, createdAt: host.now() } };
     documents.update(order.path, { resale });
   });
 
@@ -42,12 +42,12 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
     if (!order?.resale?.order) return undefined;
     const { createdAt, products } = order.resale.order;
     const prices = products.map(({ resaleAt }) => resaleAt);
-    const sold = { ...createResaleOrder(withoutUnavailableUnits(order), prices), createdAt };
-    const resale = { ...order.resale, order: sold };
+    const resaleOrder = { ...createResaleOrder(withoutUnavailableUnits(order), prices), createdAt };
+    const resale = { ...order.resale, order: resaleOrder };
     return {
       bills: { resale: createResaleBill(context, order, resale) },
       changes: async (fileOf) => ({
-        'resale.order': { ...sold, invoice: await fileOf('resale') },
+        'resale.order': { ...resaleOrder, invoice: await fileOf('resale') },
       }),
     };
   });
@@ -55,7 +55,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
 
 function createResaleBill(
   { money, day, taxNumber }: InvoiceContext,
-  { products: ordered }: Order,
+  { products: orderedLines }: Order,
   { reseller, customer, order }: ResaleRecord<Date>,
 ): Bill {
   const { priceDetails, products, createdAt } = order;
@@ -77,7 +77,7 @@ function createResaleBill(
     ],
     rows: products
       .map(({ resaleAt, quantity, gstObj }, position) => [
-        ordered[position]?.name ?? '',
+        orderedLines[position]?.name ?? '',
         String(quantity),
         money(resaleAt),
         money(gstObj?.total ?? 0),

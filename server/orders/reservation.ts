@@ -35,17 +35,17 @@ export async function prepareReservation(
   order: Order,
   ledger: OrderLedger,
 ): Promise<Reservation> {
-  const earlier = await readCoupon(documents, ledger.coupon);
+  const previousCoupon = await readCoupon(documents, ledger.coupon);
   const coupon = await readCoupon(documents, order.couponId);
   const stock = await prepareStockReservation(documents, availableLines(order), ledger.stock);
   const slot = deliverySlotOf(order, host.timeZone);
-  const countInWindow = await prepareSlotChange(documents, ledger.slot, slot);
+  const takeSlot = await prepareSlotChange(documents, ledger.slot, slot);
   return {
     missing: stock.missing,
     take() {
-      countInWindow();
-      if (coupon?.id !== earlier?.id) {
-        if (earlier) documents.update(earlier.path, { usage: increment(-1) });
+      takeSlot();
+      if (coupon?.id !== previousCoupon?.id) {
+        if (previousCoupon) documents.update(previousCoupon.path, { usage: increment(-1) });
         if (coupon) documents.update(coupon.path, { usage: increment(1) });
       }
       return {
@@ -95,9 +95,10 @@ export async function findReservationProblem(
   { missing }: Reservation,
 ): Promise<OrderProblem | undefined> {
   if (missing.length > 0) return { reason: 'goods', text: joinLineNames(missing) };
-  const found = await readCoupon(documents, order.couponId);
-  const coupon = found && (await findCouponUseProblem(host, found, { uid: order.userId, id }));
-  if (coupon) return { reason: 'coupon', coupon };
+  const storedCoupon = await readCoupon(documents, order.couponId);
+  const couponProblem =
+    storedCoupon && (await findCouponUseProblem(host, storedCoupon, { uid: order.userId, id }));
+  if (couponProblem) return { reason: 'coupon', coupon: couponProblem };
   const rules = await readCurrentDeliveryRules(host, order.deliveryOption);
   const isOnTime = await isDeliveryTimeAvailable(host, documents, order, rules);
   return isOnTime ? undefined : { reason: 'time' };
@@ -120,14 +121,14 @@ export async function prepareReservationRelease(
   { coupon, slot, stock = [] }: OrderLedger,
 ): Promise<(ledger: OrderLedger) => OrderLedger> {
   const restock = await prepareRestock(documents, excludeUnavailableStock(stock, order));
-  const leaveWindow = await prepareSlotChange(documents, slot, undefined);
-  const used = await readCoupon(documents, coupon);
-  return ({ coupon: _coupon, slot: _slot, stock: _stock, ...left }) => {
+  const leaveSlot = await prepareSlotChange(documents, slot, undefined);
+  const usedCoupon = await readCoupon(documents, coupon);
+  return ({ coupon: _coupon, slot: _slot, stock: _stock, ...remainingLedger }) => {
     restock.put();
-    leaveWindow();
-    if (used) documents.update(used.path, { usage: increment(-1) });
+    leaveSlot();
+    if (usedCoupon) documents.update(usedCoupon.path, { usage: increment(-1) });
     documents.update(path, { 'metaData.inventoryManaged': false });
-    return left;
+    return remainingLedger;
   };
 }
 

@@ -33,32 +33,35 @@ export async function returnOrder(host: Host, id: string, refund: number): Promi
 export function calculateRefundLimits({ order, ledger, plans }: OrderWithLedger): RefundLimits {
   // Leave out the refund that is held back, because the customer will get it anyway.
   const amount = roundToCents(totalHeld(ledger) - (order.data.heldBack?.amount ?? 0));
-  const toCome = plans
+  const runningPlans = plans
     .filter(({ isOver, made }) => !isOver && made < 1)
     .map(({ name, price, made }) => ({ name, price: price * (1 - made) }));
-  const member = order.data.products.findLast((line) => line.orderType === 'membership');
-  if (ledger.membership) toCome.push({ name: lineName(member!), price: ledger.membership.price });
-  const left = roundToCents(toCome.reduce((rest, { price }) => rest - price, amount));
+  const membershipLine = order.data.products.findLast((line) => line.orderType === 'membership');
+  if (ledger.membership)
+    runningPlans.push({ name: lineName(membershipLine!), price: ledger.membership.price });
+  const amountLeft = roundToCents(runningPlans.reduce((rest, { price }) => rest - price, amount));
   // Without other products, only fees are left. They aren't refunded as long as the subscriptions and the membership go on.
-  const isOnlyPlans = toCome.length > 0 && !hasGoodsToPack(order.data);
-  const goods = isOnlyPlans ? Math.min(0, left) : left;
-  return { amount, goods, ends: toCome.map(({ name }) => name) };
+  const isOnlyPlans = runningPlans.length > 0 && !hasGoodsToPack(order.data);
+  const goods = isOnlyPlans ? Math.min(0, amountLeft) : amountLeft;
+  return { amount, goods, ends: runningPlans.map(({ name }) => name) };
 }
 
 const recordReturn = (host: Host, id: string, refund: number): Promise<boolean> =>
   host.db.transaction(async (documents) => {
-    const found = await readOrderWithLedger(documents, id);
-    if (!found) return false;
-    const { order, ledger } = found;
+    const orderWithLedger = await readOrderWithLedger(documents, id);
+    if (!orderWithLedger) return false;
+    const { order, ledger } = orderWithLedger;
     const { orderId, status, userId: uid } = order.data;
     // This is a retry: the first response got lost.
     if (status === 'Returned') return roundToCents(refund - (ledger.returned ?? 0)) === 0;
     if (!['Dispatched', 'Delivered'].includes(status)) return false;
-    const { amount, goods } = calculateRefundLimits(found);
+    const { amount, goods } = calculateRefundLimits(orderWithLedger);
     const isEnd = refund > goods;
     if (isEnd && refund > 0 && refund !== amount) return false;
-    const end = isEnd ? await prepareEndOfSubscriptions(documents, host, found, true) : undefined;
-    const money = await prepareRefund(documents, order.path, {
+    const subscriptionEnd = isEnd
+      ? await prepareEndOfSubscriptions(documents, host, orderWithLedger, true)
+      : undefined;
+    const walletRefund = await prepareRefund(documents, order.path, {
       uid,
       // Refund the money even if only an agent has noted the cash, because the staff are responsible for the amount that they
       // name. Refunds that were held back before still wait until the staff confirm the cash.
@@ -66,21 +69,26 @@ const recordReturn = (host: Host, id: string, refund: number): Promise<boolean> 
       worth: totalHeld(ledger) - refund,
       message: `Refund of order ${orderId}`,
     });
-    if (refund > 0 && money.amount === 0) return false;
+    if (refund > 0 && walletRefund.amount === 0) return false;
 
-    end?.write();
-    documents.update(order.path, { status: 'Returned', ...refundFields(order.data, money.amount) });
-    const plans = found.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
+    subscriptionEnd?.write();
+    documents.update(order.path, {
+      status: 'Returned',
+      ...refundFields(order.data, walletRefund.amount),
+    });
+    const plans = orderWithLedger.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
     // The store may hold more than the order is worth, if an earlier refund is only just being made.
-    const kept = Math.max(0, Math.min(amount, calculateOrderValue(found)) - refund);
+    const keptAmount = Math.max(0, Math.min(amount, calculateOrderValue(orderWithLedger)) - refund);
     documents.set(orderLedgerPath(id), {
-      ...money.write(),
-      ...end?.ledger,
+      ...walletRefund.write(),
+      ...subscriptionEnd?.ledger,
       withAgent: ledger.withAgent ?? 0,
       returned: refund,
       // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
       // subscription doesn't deliver.
-      agreed: roundToCents(kept + calculateSubscriptionSettlements({ ...found, plans })),
+      agreed: roundToCents(
+        keptAmount + calculateSubscriptionSettlements({ ...orderWithLedger, plans }),
+      ),
     });
     return true;
   });

@@ -20,11 +20,13 @@ export function rewardablePrice({
   ledger,
 }: Pick<OrderWithLedger, 'order' | 'ledger'>): number {
   if (!canEarnRewards(order.data)) return 0;
-  const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
+  const subscriptionsPrice = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
   // No more than the money that the store really holds, whatever the order's record says.
   return Math.max(
     0,
-    roundToCents(Math.min(currentPrice(order.data, ledger) - ofDays, totalHeld(ledger))),
+    roundToCents(
+      Math.min(currentPrice(order.data, ledger) - subscriptionsPrice, totalHeld(ledger)),
+    ),
   );
 }
 
@@ -32,10 +34,10 @@ export function calculateRewards(
   orderWithLedger: OrderWithLedger,
   { cashbacks, inviter }: RewardTerms,
 ): Rewards {
-  const counted = rewardablePrice(orderWithLedger);
+  const countedPrice = rewardablePrice(orderWithLedger);
   return {
-    cashback: cashbacks.find(({ from }) => from <= counted)?.amount ?? 0,
-    invitation: roundToCents(counted * (inviter?.part ?? 0)),
+    cashback: cashbacks.find(({ from }) => from <= countedPrice)?.amount ?? 0,
+    invitation: roundToCents(countedPrice * (inviter?.part ?? 0)),
   };
 }
 
@@ -43,10 +45,10 @@ export function calculateRewards(
 export function calculateMembershipSavings({ order, ledger, plans }: OrderWithLedger): number {
   if (hasEndedEarly(order.data) && rewardablePrice({ order, ledger }) === 0) return 0;
   return withoutUnavailableUnits(order.data).reduce(
-    (sum, { membershipDiscount = 0, quantity }, at) => {
-      const plan = plans.find(({ path }) => path === `subscriptions/${order.id}-${at}`);
-      const part = quantity / order.data.products[at]!.quantity;
-      return sum + membershipDiscount * part * (plan?.made ?? 1);
+    (sum, { membershipDiscount = 0, quantity }, index) => {
+      const plan = plans.find(({ path }) => path === `subscriptions/${order.id}-${index}`);
+      const suppliedShare = quantity / order.data.products[index]!.quantity;
+      return sum + membershipDiscount * suppliedShare * (plan?.made ?? 1);
     },
     ledger.savedDelivery ?? 0,
   );

@@ -23,27 +23,27 @@ export async function prepareSettlement(
   orderWithLedger: OrderWithLedger,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => OrderLedger }> {
   const { order, ledger } = orderWithLedger;
-  const { orderId, userId: uid, heldBack: before } = order.data;
+  const { orderId, userId: uid, heldBack: heldBackBefore } = order.data;
   const message = isCancelledOrRejected(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
   const worth = calculateOrderValue(orderWithLedger);
-  const money = await prepareRefund(documents, order.path, { uid, ledger, worth, message });
-  const { heldBack: amount } = money;
+  const walletRefund = await prepareRefund(documents, order.path, { uid, ledger, worth, message });
+  const { heldBack: amount } = walletRefund;
   const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = ledger;
-  const noted: Fields = {
-    ...(amount !== (before?.amount ?? 0) && {
+  const orderChanges: Fields = {
+    ...(amount !== (heldBackBefore?.amount ?? 0) && {
       heldBack: amount > 0 ? { amount, cash, agentId, paidWith } : null,
     }),
-    ...refundFields(order.data, money.amount),
+    ...refundFields(order.data, walletRefund.amount),
   };
-  const isNew = Object.keys(noted).length > 0;
+  const isNew = Object.keys(orderChanges).length > 0;
   return {
-    ...money,
+    ...walletRefund,
     isNew,
     write() {
-      if (isNew) documents.update(order.path, noted);
-      return money.write();
+      if (isNew) documents.update(order.path, orderChanges);
+      return walletRefund.write();
     },
   };
 }
@@ -54,22 +54,26 @@ export async function prepareSettlement(
  */
 export async function settleOrder(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const found = await readOrderWithLedger(documents, id);
-    if (!found) return;
-    const { order } = found;
+    const orderWithLedger = await readOrderWithLedger(documents, id);
+    if (!orderWithLedger) return;
+    const { order } = orderWithLedger;
     const isOver = isCancelledOrRejected(order.data);
-    const end = isOver ? await prepareEndOfSubscriptions(documents, host, found) : undefined;
-    const ledger = { ...found.ledger, ...end?.ledger };
-    const money = await prepareSettlement(documents, { ...found, ledger });
-    const holdsGoods = ledger.stock ?? ledger.slot ?? ledger.coupon;
+    const subscriptionEnd = isOver
+      ? await prepareEndOfSubscriptions(documents, host, orderWithLedger)
+      : undefined;
+    const ledger = { ...orderWithLedger.ledger, ...subscriptionEnd?.ledger };
+    const settlement = await prepareSettlement(documents, { ...orderWithLedger, ledger });
+    const hasReservation = ledger.stock ?? ledger.slot ?? ledger.coupon;
     const release =
-      isOver && holdsGoods ? await prepareReservationRelease(documents, order, ledger) : undefined;
-    if (!end && !money.isNew && !release) return;
+      isOver && hasReservation
+        ? await prepareReservationRelease(documents, order, ledger)
+        : undefined;
+    if (!subscriptionEnd && !settlement.isNew && !release) return;
 
-    end?.write();
+    subscriptionEnd?.write();
     const keptAmount = roundToCents((ledger.had ?? 0) + (ledger.onDays ?? 0));
-    if (end && keptAmount > 0) documents.update(order.path, { keptAmount });
-    const left = money.write();
-    documents.set(orderLedgerPath(id), { ...(release?.(left) ?? left) });
+    if (subscriptionEnd && keptAmount > 0) documents.update(order.path, { keptAmount });
+    const newLedger = settlement.write();
+    documents.set(orderLedgerPath(id), { ...(release?.(newLedger) ?? newLedger) });
   });
 }

@@ -32,55 +32,62 @@ const isGift = ({ orderType }: Line) => orderType === 'free';
 const ORDER_TYPES_WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
 /**
- * Checks whether everything is in stock. `take` then reserves it, and returns what it reserved. What the order `held` before is
- * restocked first.
+ * Checks whether everything is in stock. `take` then reserves it, and returns what it reserved. What the order had before
+ * (`reservedBefore`) is restocked first.
  */
 export async function prepareStockReservation(
   documents: Transaction,
   lines: Line[],
-  held: ReservedStock[] = [],
+  reservedBefore: ReservedStock[] = [],
 ): Promise<{ enough: boolean; missing: Line[]; take: () => ReservedStock[] }> {
-  const wanted = Map.groupBy(
+  const linesByPath = Map.groupBy(
     lines.filter(({ orderType }) => !ORDER_TYPES_WITHOUT_STOCK.includes(orderType ?? '')),
     productPath,
   );
-  for (const { path } of held) if (!wanted.has(path)) wanted.set(path, []);
-  const taken: ReservedStock[] = [];
+  for (const { path } of reservedBefore) if (!linesByPath.has(path)) linesByPath.set(path, []);
+  const reservedStock: ReservedStock[] = [];
   const missing: Line[] = [];
-  const shelves = await Promise.all(
-    [...wanted].map(async ([path, same]) => {
-      const found = path === undefined ? undefined : await documents.get<Product>(path);
-      if ((!found || found.data.status === false) && !same.every(isGift)) missing.push(...same);
-      const own = held.filter((entry) => entry.path === path);
-      const returned = found ? changeStock(found.data, own, 1) : {};
-      const product = found && { ...found.data, ...returned };
-      return { path, product, returned, packs: Map.groupBy(same, (line) => line.pack?.weight) };
+  const stockedProducts = await Promise.all(
+    [...linesByPath].map(async ([path, productLines]) => {
+      const productDoc = path === undefined ? undefined : await documents.get<Product>(path);
+      if ((!productDoc || productDoc.data.status === false) && !productLines.every(isGift))
+        missing.push(...productLines);
+      const previousEntries = reservedBefore.filter((entry) => entry.path === path);
+      const returned = productDoc ? changeStock(productDoc.data, previousEntries, 1) : {};
+      const product = productDoc && { ...productDoc.data, ...returned };
+      return {
+        path,
+        product,
+        returned,
+        packs: Map.groupBy(productLines, (line) => line.pack?.weight),
+      };
     }),
   );
-  for (const { path, product, packs } of shelves) {
+  for (const { path, product, packs } of stockedProducts) {
     if (!path || !product) continue;
-    for (const [weight, same] of packs) {
-      const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
-      const bought = quantity - same.filter(isGift).reduce((sum, line) => sum + line.quantity, 0);
+    for (const [weight, packLines] of packs) {
+      const quantity = packLines.reduce((sum, line) => sum + line.quantity, 0);
+      const boughtQuantity =
+        quantity - packLines.filter(isGift).reduce((sum, line) => sum + line.quantity, 0);
       const stock = stockOf(product, weight);
-      if (stock === undefined && !same.every(isGift)) missing.push(...same);
+      if (stock === undefined && !packLines.every(isGift)) missing.push(...packLines);
       if (!stock) continue;
-      if (bought > maxQuantity({ stopWhenNoQty: product.stopWhenNoQty }, stock))
-        missing.push(...same);
-      taken.push({ path, weight, quantity: Math.min(quantity, Number(stock)) });
+      if (boughtQuantity > maxQuantity({ stopWhenNoQty: product.stopWhenNoQty }, stock))
+        missing.push(...packLines);
+      reservedStock.push({ path, weight, quantity: Math.min(quantity, Number(stock)) });
     }
   }
   return {
     enough: missing.length === 0,
     missing,
     take() {
-      for (const { path, product, returned } of shelves) {
+      for (const { path, product, returned } of stockedProducts) {
         if (!path || !product) continue;
-        const own = taken.filter((entry) => entry.path === path);
-        const changes = { ...returned, ...changeStock(product, own, -1) };
+        const newEntries = reservedStock.filter((entry) => entry.path === path);
+        const changes = { ...returned, ...changeStock(product, newEntries, -1) };
         if (Object.keys(changes).length > 0) documents.update(path, changes);
       }
-      return taken;
+      return reservedStock;
     },
   };
 }
@@ -93,13 +100,16 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 }
 
 /** Returns what an order reserved, without the units that turned out to be unavailable. */
-export function excludeUnavailableStock(taken: ReservedStock[], order: Order): ReservedStock[] {
-  const there = availableLines(order);
-  return taken.map((entry) => {
-    const same = there.filter(
+export function excludeUnavailableStock(
+  reservedStock: ReservedStock[],
+  order: Order,
+): ReservedStock[] {
+  const orderLines = availableLines(order);
+  return reservedStock.map((entry) => {
+    const matchingLines = orderLines.filter(
       (line) => productPath(line) === entry.path && line.pack?.weight === entry.weight,
     );
-    const units = same.reduce((sum, { quantity }) => sum + quantity, 0);
+    const units = matchingLines.reduce((sum, { quantity }) => sum + quantity, 0);
     return { ...entry, quantity: Math.min(entry.quantity, units) };
   });
 }
@@ -107,36 +117,40 @@ export function excludeUnavailableStock(taken: ReservedStock[], order: Order): R
 /** Prepares to restock what an order reserved. Products that no longer exist are skipped. */
 export async function prepareRestock(
   documents: Transaction,
-  taken: ReservedStock[],
+  reservedStock: ReservedStock[],
 ): Promise<{ put: () => void }> {
   const products = await Promise.all(
-    [...new Set(taken.map(({ path }) => path))].map((path) => documents.get<Product>(path)),
+    [...new Set(reservedStock.map(({ path }) => path))].map((path) => documents.get<Product>(path)),
   );
   return {
     put() {
       for (const product of products) {
         if (!product) continue;
-        const own = taken.filter(({ path }) => path === product.path);
-        documents.update(product.path, changeStock(product.data, own, 1));
+        const productEntries = reservedStock.filter(({ path }) => path === product.path);
+        documents.update(product.path, changeStock(product.data, productEntries, 1));
       }
     },
   };
 }
 
-function changeStock(product: Product, taken: ReservedStock[], sign: 1 | -1): Partial<Product> {
+function changeStock(
+  product: Product,
+  reservedStock: ReservedStock[],
+  sign: 1 | -1,
+): Partial<Product> {
   const { priceList, productQty } = product;
-  const after = (stock: string | undefined, isOwn: (entry: ReservedStock) => boolean) => {
-    const quantity = taken.filter(isOwn).reduce((sum, entry) => sum + entry.quantity, 0);
+  const changeQuantity = (stock: string | undefined, isOwn: (entry: ReservedStock) => boolean) => {
+    const quantity = reservedStock.filter(isOwn).reduce((sum, entry) => sum + entry.quantity, 0);
     return !stock || !quantity ? stock : String(Math.max(0, Number(stock) + sign * quantity));
   };
   const isSingle = ({ weight }: ReservedStock) => weight === undefined;
   const changes: Partial<Product> = {};
-  if (taken.some(isSingle)) changes.productQty = after(productQty, isSingle);
-  if (!taken.every(isSingle)) {
+  if (reservedStock.some(isSingle)) changes.productQty = changeQuantity(productQty, isSingle);
+  if (!reservedStock.every(isSingle)) {
     changes.priceList = priceList?.map((row) => ({
       ...row,
       ...(row.totalQuantity && {
-        totalQuantity: after(
+        totalQuantity: changeQuantity(
           row.totalQuantity,
           ({ weight }) => findVariant(priceList, weight) === row,
         ),

@@ -33,17 +33,17 @@ export async function addUpBills(
   { invoice, creditNote, ...order }: Partial<Order> | Partial<BookingRecord<Date>>,
 ): Promise<{ total: number; tax: number }> {
   const { vendors = [], extraChargeOnOrder } = order as Partial<Order>;
-  const { invoice: ofCharge } = (extraChargeOnOrder ?? {}) as { invoice?: { url: string } };
-  const invoices = [invoice, ...vendors.map((vendor) => vendor.invoice), ofCharge];
-  const all = { total: 0, tax: 0 };
-  for (const [at, paper] of [creditNote, ...invoices].entries()) {
-    if (!paper?.url) continue;
-    const file = decodeURIComponent(new URL(paper.url).pathname.split('/o/')[1]!);
+  const { invoice: chargeInvoice } = (extraChargeOnOrder ?? {}) as { invoice?: { url: string } };
+  const invoices = [invoice, ...vendors.map((vendor) => vendor.invoice), chargeInvoice];
+  const totals = { total: 0, tax: 0 };
+  for (const [index, bill] of [creditNote, ...invoices].entries()) {
+    if (!bill?.url) continue;
+    const file = decodeURIComponent(new URL(bill.url).pathname.split('/o/')[1]!);
     const text = await readPdf(shop, file);
     const taxes = text.matchAll(/Tax(?: [\d.]+ %)? (₹\S+)|% tax: (₹\S+)\)/g);
-    const sign = at === 0 ? -1 : 1;
-    all.total += sign * amountIn(/Total (\S+)$/.exec(text)?.[1]);
-    all.tax += sign * sum([...taxes].map(([, first, second]) => first ?? second ?? ''));
+    const sign = index === 0 ? -1 : 1;
+    totals.total += sign * amountIn(/Total (\S+)$/.exec(text)?.[1]);
+    totals.tax += sign * sum([...taxes].map(([, first, second]) => first ?? second ?? ''));
   }
-  return all;
+  return totals;
 }

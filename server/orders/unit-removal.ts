@@ -22,22 +22,24 @@ type PersonAndRole = string;
  * Returns all unavailable units of the order. Unavailable units never come back, because the customer may have got a refund for
  * them.
  */
-function unavailableUnits(order: Order, wanted: UnitsByLine): UnitsByLine {
+function unavailableUnits(order: Order, requestedUnits: UnitsByLine): UnitsByLine {
   const units = order.products.map((line, position) => {
-    const before = order.unavailable?.[position] ?? 0;
+    const unitsBefore = order.unavailable?.[position] ?? 0;
     // Subscriptions and memberships that have been paid for are settled when they end, so nothing is taken off them.
     const isRunning = !isPackedWithOrder(order, line) && isPaidFor(order);
-    return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
+    return isRunning
+      ? unitsBefore
+      : Math.max(unitsBefore, Math.min(line.quantity, requestedUnits[position] ?? 0));
   });
   return Object.fromEntries([...units.entries()].filter(([, unavailable]) => unavailable > 0));
 }
 
 /** Returns the line with its unavailable units in `vendorStatus`, where the vendor sees them. */
 const updateVendorStatus = (line: Line, unavailable = 0): Line => {
-  const { vendorStatus: own, quantity } = line;
-  if (!own || unavailable <= own.unavailableQty) return line;
-  const status = unavailable === quantity ? 'cancelled' : own.status;
-  return { ...line, vendorStatus: { ...own, unavailableQty: unavailable, status } };
+  const { vendorStatus, quantity } = line;
+  if (!vendorStatus || unavailable <= vendorStatus.unavailableQty) return line;
+  const status = unavailable === quantity ? 'cancelled' : vendorStatus.status;
+  return { ...line, vendorStatus: { ...vendorStatus, unavailableQty: unavailable, status } };
 };
 
 /**
@@ -48,10 +50,12 @@ export async function prepareUnitRemoval(
   documents: Transaction,
   { order, ...others }: OrderWithLedger,
   units: UnitsByLine,
-  by: PersonAndRole,
+  cancelledBy: PersonAndRole,
 ): Promise<() => boolean> {
   const unavailable = unavailableUnits(order.data, units);
-  const products = order.data.products.map((line, at) => updateVendorStatus(line, unavailable[at]));
+  const products = order.data.products.map((line, index) =>
+    updateVendorStatus(line, unavailable[index]),
+  );
   const isOver = hasNoGoodsLeft(order.data, unavailable);
   const write = await prepareOrderChange(
     documents,
@@ -62,7 +66,12 @@ export async function prepareUnitRemoval(
       ledger: { ...others.ledger, isTouched: true },
     },
     { unavailable },
-    isOver ? { status: 'Cancelled', cancelData: { reason: fillSentence('notAvailable'), by } } : {},
+    isOver
+      ? {
+          status: 'Cancelled',
+          cancelData: { reason: fillSentence('notAvailable'), by: cancelledBy },
+        }
+      : {},
   );
   return () => {
     write();
@@ -72,7 +81,7 @@ export async function prepareUnitRemoval(
 
 /** Whether all these units have already been taken off. */
 export const areUnitsRemoved = ({ products, unavailable }: Order, units: UnitsByLine): boolean =>
-  products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
+  products.every((_, index) => (unavailable?.[index] ?? 0) >= (units[index] ?? 0));
 
 /** Takes units off an order; safe to retry. */
 export async function removeUnits(
@@ -83,19 +92,19 @@ export async function removeUnits(
 ): Promise<OrderStepResult> {
   await ensureOrderRegistered(host, id);
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
+  const result = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
     isCancelled = false;
-    const found = await readOrderWithLedger(documents, id);
-    if (!found) throw permissionDenied();
-    const { data } = found.order;
+    const orderWithLedger = await readOrderWithLedger(documents, id);
+    if (!orderWithLedger) throw permissionDenied();
+    const { data } = orderWithLedger.order;
     const verdict = checkOrderStep(person, data, 'takeOff');
     if (verdict !== 'never' && areUnitsRemoved(data, units)) return toStepResult('done');
     if (verdict !== 'yes') return toStepResult(verdict);
-    const by = cancelledByText(person, roleInOrder(person, data)!);
-    const write = await prepareUnitRemoval(documents, found, units, by);
+    const cancelledBy = cancelledByText(person, roleInOrder(person, data)!);
+    const write = await prepareUnitRemoval(documents, orderWithLedger, units, cancelledBy);
     isCancelled = write();
     return toStepResult('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
-  return answer;
+  return result;
 }

@@ -45,7 +45,7 @@ export async function hasOrderedTooOften(
   kinds: LimitedOrderKind[],
 ): Promise<boolean> {
   const now = host.now();
-  const recent = await documents.query<Order>('orders', {
+  const recentOrders = await documents.query<Order>('orders', {
     where: [
       ['userId', 'in', await findUidsOfPerson(host, uid)],
       // Unpaid orders are cancelled after a day.
@@ -53,15 +53,15 @@ export async function hasOrderedTooOften(
     ],
     orderBy: [['createdAt', 'desc']],
   });
-  const others = recent.filter((order) => order.id !== id);
+  const otherOrders = recentOrders.filter((order) => order.id !== id);
   for (const kind of kinds) {
-    const same = others.filter((order) => limitedKindOf(order, now) === kind);
-    if (same.length < MAX_UNPAID_PER_CUSTOMER) continue;
+    const ordersOfKind = otherOrders.filter((order) => limitedKindOf(order, now) === kind);
+    if (ordersOfKind.length < MAX_UNPAID_PER_CUSTOMER) continue;
     const ledgers = await Promise.all(
-      same.map((order) => documents.get<OrderLedger>(orderLedgerPath(order.id))),
+      ordersOfKind.map((order) => documents.get<OrderLedger>(orderLedgerPath(order.id))),
     );
-    const untouched = ledgers.filter((ledger) => !ledger?.data.isTouched);
-    if (untouched.length >= MAX_UNPAID_PER_CUSTOMER) return true;
+    const untouchedLedgers = ledgers.filter((ledger) => !ledger?.data.isTouched);
+    if (untouchedLedgers.length >= MAX_UNPAID_PER_CUSTOMER) return true;
   }
   return false;
 }

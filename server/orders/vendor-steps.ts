@@ -14,23 +14,25 @@ import { readOrderWithLedger } from './order-value.ts';
 /** Returns the order's lines and vendors after a vendor's step. */
 export function applyVendorStep(
   { products, vendors }: Pick<Order, 'products' | 'vendors'>,
-  vendor: string,
+  vendorId: string,
   { lines, step }: VendorStep,
 ): Pick<Order, 'products' | 'vendors'> {
-  const changed = products.map((line, position) => {
-    const own = lines.find(({ index }) => index === position);
-    if (!own || line.vendorStatus?.id !== vendor) return line;
-    const isCancelled = line.vendorStatus.status === 'cancelled' || own.missing === line.quantity;
+  const changedProducts = products.map((line, position) => {
+    const vendorLine = lines.find(({ index }) => index === position);
+    if (!vendorLine || line.vendorStatus?.id !== vendorId) return line;
+    const isCancelled =
+      line.vendorStatus.status === 'cancelled' || vendorLine.missing === line.quantity;
     const status: VendorProgress = isCancelled ? 'cancelled' : step;
-    return { ...line, vendorStatus: { id: vendor, unavailableQty: own.missing, status } };
+    return { ...line, vendorStatus: { id: vendorId, unavailableQty: vendorLine.missing, status } };
   });
-  const isShort = changed.some(
-    ({ vendorStatus: line }) => line && (line.status === 'cancelled' || line.unavailableQty > 0),
+  const isShort = changedProducts.some(
+    ({ vendorStatus }) =>
+      vendorStatus && (vendorStatus.status === 'cancelled' || vendorStatus.unavailableQty > 0),
   );
   const status = step === 'notSet' && isShort ? 'partiallyCancelled' : step;
   return {
-    products: changed,
-    vendors: vendors?.map((entry) => (entry.id === vendor ? { ...entry, status } : entry)),
+    products: changedProducts,
+    vendors: vendors?.map((entry) => (entry.id === vendorId ? { ...entry, status } : entry)),
   };
 }
 
@@ -41,44 +43,54 @@ export async function recordVendorStep(
   person: Person,
   step: VendorStep,
 ): Promise<OrderStepResult> {
-  const { uid: vendor, name = '' } = person;
+  const { uid: vendorId, name = '' } = person;
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
+  const result = await host.db.transaction(async (documents): Promise<OrderStepResult> => {
     isCancelled = false;
-    const found = await readOrderWithLedger(documents, id);
-    if (!found) throw permissionDenied();
-    const { data, path } = found.order;
+    const orderWithLedger = await readOrderWithLedger(documents, id);
+    if (!orderWithLedger) throw permissionDenied();
+    const { data, path } = orderWithLedger.order;
     const { products, vendors } = data;
     const verdict = checkVendorStep(person, data, step.step);
-    const changes = applyVendorStep(data, vendor, step);
+    const changes = applyVendorStep(data, vendorId, step);
     // This is a retry: the first response got lost.
     const isSame = isDeepStrictEqual(changes, { products, vendors });
     if (isSame && verdict !== 'never') return toStepResult('done');
-    const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
-      seen?.id === vendor ? [{ index, quantity, seen }] : [],
+    const currentLines = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
+      seen?.id === vendorId ? [{ index, quantity, seen }] : [],
     );
-    const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
+    const shownLines = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
     if (verdict !== 'yes') return toStepResult(verdict);
-    if (!isDeepStrictEqual(own, shown)) return toStepResult('lines');
-    const unavailable = unavailableUnitsOf(changes.products, vendor);
+    if (!isDeepStrictEqual(currentLines, shownLines)) return toStepResult('lines');
+    const unavailable = unavailableUnitsOf(changes.products, vendorId);
     // Units that the customer has received can't be unavailable.
     if (data.status === 'Delivered' && !areUnitsRemoved(data, unavailable))
       return toStepResult('Delivered');
     // Units that the vendor can't supply are taken off the order, as if the staff had done it.
-    const changed = { ...found, order: { ...found.order, data: { ...data, ...changes } } };
-    const write = await prepareUnitRemoval(documents, changed, unavailable, `${name} (vendor)`);
+    const changedOrder = {
+      ...orderWithLedger,
+      order: { ...orderWithLedger.order, data: { ...data, ...changes } },
+    };
+    const write = await prepareUnitRemoval(
+      documents,
+      changedOrder,
+      unavailable,
+      `${name} (vendor)`,
+    );
     documents.update(path, { ...changes });
     isCancelled = write();
     return toStepResult('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
-  return answer;
+  return result;
 }
 
-const unavailableUnitsOf = (products: Line[], vendor: string): UnitsByLine =>
+const unavailableUnitsOf = (products: Line[], vendorId: string): UnitsByLine =>
   Object.fromEntries(
-    products.flatMap(({ quantity, vendorStatus: own }, position) => {
-      if (own?.id !== vendor) return [];
-      return [[position, own.status === 'cancelled' ? quantity : own.unavailableQty]];
+    products.flatMap(({ quantity, vendorStatus }, position) => {
+      if (vendorStatus?.id !== vendorId) return [];
+      return [
+        [position, vendorStatus.status === 'cancelled' ? quantity : vendorStatus.unavailableQty],
+      ];
     }),
   );

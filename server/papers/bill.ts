@@ -45,30 +45,30 @@ const shortenBillTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bil
   totals: totals.map(shortenTexts),
 });
 
-export async function drawBill(written: Bill): Promise<Uint8Array> {
+export async function drawBill(originalBill: Bill): Promise<Uint8Array> {
   await loadFonts();
-  const bill = shortenBillTexts(written);
+  const bill = shortenBillTexts(originalBill);
   const info = { Title: bill.title };
   const page = new PDFDocument({ size: 'A4', margin: MARGIN, info, bufferPages: true });
   const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();
-  const parts: Buffer[] = [];
-  page.on('data', (part: Buffer) => parts.push(part));
-  page.on('end', () => done(Buffer.concat(parts)));
+  const chunks: Buffer[] = [];
+  page.on('data', (chunk: Buffer) => chunks.push(chunk));
+  page.on('end', () => done(Buffer.concat(chunks)));
   page.on('error', reject);
 
   const y = drawHead(page, bill) + 15;
   const heading = bill.columns.map(({ name }) => name);
-  const rows = await drawTable(page, { ...bill, heading, line: '#cccccc' }, y);
+  const tableEnd = await drawTable(page, { ...bill, heading, line: '#cccccc' }, y);
   const totals = {
     columns: [{ width: '*' }, { width: 100, right: true }],
     rows: bill.totals,
     isLastBold: true,
   } as const;
-  const hasRoom = rows + 10 + SIGNATURE_HEIGHT <= page.page.height - MARGIN;
+  const hasRoom = tableEnd + 10 + SIGNATURE_HEIGHT <= page.page.height - MARGIN;
   if (!hasRoom) page.addPage();
-  const below = hasRoom ? rows + 10 : MARGIN;
-  if (bill.signature) drawPicture(page, bill.signature, SIGNATURE_HEIGHT, below);
-  await drawTable(page, totals, below, 300);
+  const belowTable = hasRoom ? tableEnd + 10 : MARGIN;
+  if (bill.signature) drawPicture(page, bill.signature, SIGNATURE_HEIGHT, belowTable);
+  await drawTable(page, totals, belowTable, 300);
   drawPageNumbers(page);
   page.end();
   return promise;
@@ -79,22 +79,22 @@ function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bi
   const belowLogo = logo ? drawPicture(page, logo, 48, MARGIN) : MARGIN;
   const width = (page.page.width - 2 * MARGIN) / 2;
   const x = MARGIN + width;
-  const right = { size: 9, align: 'right' } as const;
+  const rightStyle = { size: 9, align: 'right' } as const;
   let y = MARGIN;
-  y += drawText(page, title, width, { ...right, size: 16, isBold: true }, { x, y });
+  y += drawText(page, title, width, { ...rightStyle, size: 16, isBold: true }, { x, y });
   page.fillColor(GREY);
-  for (const fact of facts) y += drawText(page, fact.join(' '), width, right, { x, y });
-  const below = Math.max(y, belowLogo) + 10;
+  for (const fact of facts) y += drawText(page, fact.join(' '), width, rightStyle, { x, y });
+  const belowFacts = Math.max(y, belowLogo) + 10;
   return Math.max(
-    drawPerson(page, 'Seller', from, { x: MARGIN, y: below }, width - 10),
-    drawPerson(page, 'Buyer', to, { x, y: below }, width),
+    drawPerson(page, 'Seller', from, { x: MARGIN, y: belowFacts }, width - 10),
+    drawPerson(page, 'Buyer', to, { x, y: belowFacts }, width),
   );
 }
 
 function drawPerson(
   page: PDFKit.PDFDocument,
   heading: string,
-  [name = '', ...rest]: string[],
+  [name = '', ...otherLines]: string[],
   { x, y: top }: { x: number; y: number },
   width: number,
 ): number {
@@ -102,7 +102,8 @@ function drawPerson(
   let y = top + drawText(page, heading, width, { size: 9 }, { x, y: top });
   page.fillColor('black');
   y += drawText(page, name, width, { size: 10, isBold: true }, { x, y });
-  for (const line of rest.filter(Boolean)) y += drawText(page, line, width, { size: 9 }, { x, y });
+  for (const line of otherLines.filter(Boolean))
+    y += drawText(page, line, width, { size: 9 }, { x, y });
   return y;
 }
 
@@ -124,23 +125,23 @@ async function drawTable(
 ): Promise<number> {
   const right = page.page.width - MARGIN;
   const padding = 4;
-  const usual = columns.map(({ width }) => width);
+  const usualWidths = columns.map(({ width }) => width);
   // Widen the columns for large amounts and long currency symbols.
-  const needed = columns.map(({ width, right: isRight }, at) => {
+  const neededWidths = columns.map(({ width, right: isRight }, index) => {
     if (width === '*' || !isRight) return width;
-    const cells = rows.map((row) => minWidth(row[at]!, { size: 8, isBold: isLastBold }));
-    return Math.max(width, ...cells.map((cell) => cell + 2 * padding + 1));
+    const cellWidths = rows.map((row) => minWidth(row[index]!, { size: 8, isBold: isLastBold }));
+    return Math.max(width, ...cellWidths.map((cellWidth) => cellWidth + 2 * padding + 1));
   });
-  const roomBeside = (widths: typeof usual) =>
+  const roomBeside = (widths: typeof usualWidths) =>
     widths.reduce<number>((room, width) => (width === '*' ? room : room - width), right - left);
-  const widths = roomBeside(needed) < MIN_NAME_WIDTH ? usual : needed;
+  const widths = roomBeside(neededWidths) < MIN_NAME_WIDTH ? usualWidths : neededWidths;
   let y = top;
   const drawRow = (row: string[], isBold: boolean) => {
     let x = left;
-    const cells = row.map((text, at) => {
-      const given = widths[at]!;
-      const width = given === '*' ? roomBeside(widths) : given;
-      const style = { size: 8, isBold, align: columns[at]?.right ? 'right' : 'left' } as const;
+    const cells = row.map((text, index) => {
+      const columnWidth = widths[index]!;
+      const width = columnWidth === '*' ? roomBeside(widths) : columnWidth;
+      const style = { size: 8, isBold, align: columns[index]?.right ? 'right' : 'left' } as const;
       const cell = { text, style, x: x + padding, width: width - 2 * padding };
       x += width;
       return { ...cell, height: drawText(page, text, cell.width, style) };
@@ -151,8 +152,8 @@ async function drawTable(
       y = MARGIN;
       if (heading && row !== heading) drawRow(heading, true);
     }
-    for (const { text, width, style, x: at } of cells)
-      drawText(page, text, width, style, { x: at, y: y + padding });
+    for (const { text, width, style, x: cellX } of cells)
+      drawText(page, text, width, style, { x: cellX, y: y + padding });
     y += height;
     if (line) page.moveTo(left, y).lineTo(right, y).lineWidth(0.5).stroke(line);
   };
@@ -166,12 +167,18 @@ async function drawTable(
 
 function drawPageNumbers(page: PDFKit.PDFDocument): void {
   const { count } = page.bufferedPageRange();
-  for (let at = 0; count > 1 && at < count; at++) {
-    page.switchToPage(at);
+  for (let pageIndex = 0; count > 1 && pageIndex < count; pageIndex++) {
+    page.switchToPage(pageIndex);
     const { width, height } = page.page;
-    const place = { x: MARGIN, y: height - MARGIN + 10 };
+    const position = { x: MARGIN, y: height - MARGIN + 10 };
     page.fillColor(GREY);
-    drawText(page, `${at + 1} / ${count}`, width - 2 * MARGIN, { size: 8, align: 'right' }, place);
+    drawText(
+      page,
+      `${pageIndex + 1} / ${count}`,
+      width - 2 * MARGIN,
+      { size: 8, align: 'right' },
+      position,
+    );
   }
 }
 

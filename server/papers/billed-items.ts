@@ -27,11 +27,13 @@ export function chargeLabel({ money, number }: InvoiceContext, charge: BilledIte
 /** Returns one cell for each of the taxes, which share the amount equally. */
 export function taxCells(
   { money, number }: InvoiceContext,
-  names: string[],
+  taxNames: string[],
   { rate, tax }: { rate: number; tax: number },
 ): string[] {
-  const share = money(tax / names.length);
-  return names.map(() => (tax ? `\u2068${share}\u2069 (${number(rate / names.length)}%)` : share));
+  const share = money(tax / taxNames.length);
+  return taxNames.map(() =>
+    tax ? `\u2068${share}\u2069 (${number(rate / taxNames.length)}%)` : share,
+  );
 }
 
 /** Returns a table of the items, and their tax for each rate. `taxNames` are the titles of the tax columns. */
@@ -44,7 +46,7 @@ export function itemTable(
   const rates = [...new Set(items.map(({ rate }) => rate))].filter(Boolean).sort((a, b) => a - b);
   const taxAt = (rate: number) =>
     items.filter((item) => item.rate === rate).reduce((sum, item) => sum + taxIn(item), 0);
-  const untaxed = items.reduce((sum, item) => sum + item.total - taxIn(item), 0);
+  const untaxedTotal = items.reduce((sum, item) => sum + item.total - taxIn(item), 0);
   return {
     columns: [
       { name: 'Item', width: '*' },
@@ -62,7 +64,7 @@ export function itemTable(
       ];
     }),
     totals: [
-      ...(rates.length > 0 ? [['Without tax', money(untaxed)] as [string, string]] : []),
+      ...(rates.length > 0 ? [['Without tax', money(untaxedTotal)] as [string, string]] : []),
       ...rates.map((rate): [string, string] => [`Tax ${number(rate)} %`, money(taxAt(rate))]),
       ['Total', money(totalOf(items))],
     ],
@@ -71,15 +73,15 @@ export function itemTable(
 
 /** Splits an amount that is credited among the items, in proportion to what they cost. */
 export function creditItems<Item extends BilledItem>(items: Item[], amount: number): Item[] {
-  const all = totalOf(items);
-  let [cost, credited] = [0, 0];
+  const fullTotal = totalOf(items);
+  let [runningTotal, creditedTotal] = [0, 0];
   return items
     .map((item) => {
-      cost += item.total;
+      runningTotal += item.total;
       // Round the sum up to this item. Otherwise, the rounding differences of many items would add up.
-      const sum = roundToCents((amount * cost) / all);
-      const total = roundToCents(sum - credited);
-      credited = sum;
+      const sum = roundToCents((amount * runningTotal) / fullTotal);
+      const total = roundToCents(sum - creditedTotal);
+      creditedTotal = sum;
       return { ...item, total };
     })
     .filter(({ total }) => total > 0);

@@ -29,18 +29,18 @@ export async function makeCreditNoteFor(
   { path, ledgerPath }: { path: string; ledgerPath: string },
   read: (documents: Transaction) => Promise<InvoicedSale | undefined>,
 ): Promise<void> {
-  const numbered = await assignBillNumber(host, 'creditNote', ledgerPath, async (documents) => {
-    const invoiced = await read(documents);
-    return invoiced !== undefined && creditOf(invoiced) > 0;
+  const billNumber = await assignBillNumber(host, 'creditNote', ledgerPath, async (documents) => {
+    const invoicedSale = await read(documents);
+    return invoicedSale !== undefined && creditOf(invoicedSale) > 0;
   });
-  if (!numbered) return;
+  if (!billNumber) return;
   const context = await readInvoiceContext(host);
-  const { number, date = host.now() } = numbered;
+  const { number, date = host.now() } = billNumber;
   await saveBills(host, path, async (documents) => {
-    const invoiced = await read(documents);
-    if (!invoiced) return undefined;
+    const invoicedSale = await read(documents);
+    if (!invoicedSale) return undefined;
     return {
-      bills: { 'credit-note': createCreditNote(context, invoiced, { number, date }) },
+      bills: { 'credit-note': createCreditNote(context, invoicedSale, { number, date }) },
       changes: async (fileOf) => ({
         creditNote: { ...(await fileOf('credit-note')), number: String(number) },
       }),
@@ -52,21 +52,21 @@ const creditOf = ({ items, kept }: InvoicedSale): number => roundToCents(totalOf
 
 function createCreditNote(
   context: InvoiceContext,
-  invoiced: InvoicedSale,
+  invoicedSale: InvoicedSale,
   { number, date }: { number: number; date: Date },
 ): Bill {
-  const { numbers, items, refunded, head, taxNames } = invoiced;
-  const amount = creditOf(invoiced);
-  const back = Math.min(amount, refunded);
-  const top = head(context, { number: String(number), date });
+  const { numbers, items, refunded, head, taxNames } = invoicedSale;
+  const amount = creditOf(invoicedSale);
+  const refundedAmount = Math.min(amount, refunded);
+  const header = head(context, { number: String(number), date });
   const facts: Bill['facts'] = [
-    ...top.facts,
+    ...header.facts,
     [numbers.length > 1 ? 'Invoices' : 'Invoice', numbers.join(', ')],
   ];
-  if (back > 0) facts.push(['Refunded to the wallet', context.money(back)]);
+  if (refundedAmount > 0) facts.push(['Refunded to the wallet', context.money(refundedAmount)]);
   return {
     title: 'Credit note',
-    ...top,
+    ...header,
     facts,
     ...itemTable(context, taxNames(context), creditItems(items, amount)),
   };

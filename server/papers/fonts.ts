@@ -64,8 +64,8 @@ const fonts: [letters: RegExp, files: FontFiles][] = [
 const loadedFonts = new Map<string, Font>();
 /** Opens a font when it is first needed, and keeps it. */
 function openFont(file: string): Font {
-  const known = loadedFonts.get(file);
-  if (known) return known;
+  const loadedFont = loadedFonts.get(file);
+  if (loadedFont) return loadedFont;
   const bytes = readFileSync(file);
   removeGlyphNames(bytes);
   const font = create(bytes) as Font;
@@ -112,14 +112,16 @@ function shapeText(
   if (direction) buffer.setDirection(harfbuzz.Direction[direction[0] === 'rtla' ? 'RTL' : 'LTR']);
   buffer.guessSegmentProperties();
   harfbuzz.shape(shaper, buffer);
-  const found = buffer.getGlyphInfos();
+  const glyphInfos = buffer.getGlyphInfos();
   const positions = buffer.getGlyphPositions();
   // Several characters can form one glyph, and one character several glyphs. Assign each character to one glyph only, so that
   // text copied from the PDF is right.
-  const starts = [...new Set(found.map(({ cluster }) => cluster))].sort((a, b) => a - b);
-  const glyphs = found.map(({ codepoint, cluster }, at) => {
-    const isFirst = found.findIndex((other) => other.cluster === cluster) === at;
-    const letters = text.slice(cluster, starts[starts.indexOf(cluster) + 1]);
+  const clusterStarts = [...new Set(glyphInfos.map(({ cluster }) => cluster))].sort(
+    (a, b) => a - b,
+  );
+  const glyphs = glyphInfos.map(({ codepoint, cluster }, index) => {
+    const isFirst = glyphInfos.findIndex((other) => other.cluster === cluster) === index;
+    const letters = text.slice(cluster, clusterStarts[clusterStarts.indexOf(cluster) + 1]);
     return font.getGlyph(codepoint, isFirst ? codePoints(letters) : []);
   });
   const advanceWidth = positions.reduce((sum, { xAdvance }) => sum + xAdvance, 0);
@@ -139,21 +141,24 @@ export const characterSegmenter = new Intl.Segmenter();
 
 /** Splits a text into parts that one font can draw. */
 export function splitIntoRuns(text: string, isBold: boolean): TextRun[] {
-  const files = (of: typeof fonts) => of.map(([, both]) => both[isBold ? 1 : 0]);
-  const own = fonts.filter(([known]) => known.test(text));
+  const files = (fontList: typeof fonts) =>
+    fontList.map(([, fontFiles]) => fontFiles[isBold ? 1 : 0]);
+  const scriptFonts = fonts.filter(([letters]) => letters.test(text));
   const latin = dejavuFiles[isBold ? 1 : 0];
-  if (own.length === 0 && hasGlyphs(latin, text)) return [{ text, font: openFont(latin) }];
+  if (scriptFonts.length === 0 && hasGlyphs(latin, text)) return [{ text, font: openFont(latin) }];
   const runs: (TextRun & { file: string })[] = [];
   for (const { segment } of characterSegmenter.segment(text)) {
-    const isLetter = own.some(([known]) => known.test(segment));
+    const isLetter = scriptFonts.some(([letters]) => letters.test(segment));
     // For punctuation, try all fonts: many scripts use "。" or "।", for example, but not all of their fonts contain them.
-    const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
-    const found = order.find((one) => hasGlyphs(one, segment));
-    const file = found ?? latin;
-    const sign = found ? segment : '□';
-    const last = runs.at(-1);
-    if (last?.file === file) last.text += sign;
-    else runs.push({ text: sign, font: openFont(file), file });
+    const candidateFiles = isLetter
+      ? [...files(scriptFonts), latin]
+      : [latin, ...files(scriptFonts), ...files(fonts)];
+    const matchingFile = candidateFiles.find((one) => hasGlyphs(one, segment));
+    const file = matchingFile ?? latin;
+    const character = matchingFile ? segment : '□';
+    const lastRun = runs.at(-1);
+    if (lastRun?.file === file) lastRun.text += character;
+    else runs.push({ text: character, font: openFont(file), file });
   }
   return runs;
 }

@@ -38,21 +38,21 @@ export function assignBillNumber(
   const { counter, date } = BILL_KINDS[kind];
   return host.db.transaction(
     async (documents) => {
-      const [ledger, next] = await Promise.all([
+      const [ledger, nextNumber] = await Promise.all([
         documents.get<BillNumbers>(ledgerPath),
         prepareNextNumber(documents, counter),
       ]);
       const number = ledger?.data[kind];
       if (number !== undefined) return { number, date: ledger?.data[date] };
       if (!(await isDue(documents))) return undefined;
-      const assigned = { number: next.number, date: host.now() };
-      next.take();
+      const billNumber = { number: nextNumber.number, date: host.now() };
+      nextNumber.take();
       documents.set(
         ledgerPath,
-        { [kind]: assigned.number, [date]: assigned.date },
+        { [kind]: billNumber.number, [date]: billNumber.date },
         { merge: true },
       );
-      return assigned;
+      return billNumber;
     },
     [counterPath(counter)],
   );
@@ -82,24 +82,24 @@ export async function saveBills<Changes extends Fields>(
   path: string,
   prepare: (documents: Transaction) => Promise<PreparedBills<Changes> | undefined>,
 ): Promise<Changes | undefined> {
-  const drawn = await host.db.transaction(async (documents) => (await prepare(documents))?.bills);
-  if (!drawn) return undefined;
-  const placeOf = (name: string) => `${path}/invoice/${name}.pdf`;
+  const bills = await host.db.transaction(async (documents) => (await prepare(documents))?.bills);
+  if (!bills) return undefined;
+  const pathOf = (name: string) => `${path}/invoice/${name}.pdf`;
   await Promise.all(
-    Object.entries(drawn).map(async ([name, bill]) =>
-      host.files.write(placeOf(name), await drawBill(bill), 'application/pdf'),
+    Object.entries(bills).map(async ([name, bill]) =>
+      host.files.write(pathOf(name), await drawBill(bill), 'application/pdf'),
     ),
   );
-  const stored = await host.db.transaction(async (documents) => {
-    const prepared = await prepare(documents);
-    if (JSON.stringify(prepared?.bills) !== JSON.stringify(drawn)) return undefined;
+  const savedChanges = await host.db.transaction(async (documents) => {
+    const preparedBills = await prepare(documents);
+    if (JSON.stringify(preparedBills?.bills) !== JSON.stringify(bills)) return undefined;
     // If two calls draw the same papers, the later one replaces the files. So read their URLs only now.
-    const changes = await prepared!.changes(async (name) => ({
+    const changes = await preparedBills!.changes(async (name) => ({
       status: 'generated',
-      url: drawn[name] ? ((await host.files.getDownloadUrl(placeOf(name))) ?? '') : '',
+      url: bills[name] ? ((await host.files.getDownloadUrl(pathOf(name))) ?? '') : '',
     }));
     documents.update(path, changes);
     return changes;
   });
-  return stored ?? saveBills(host, path, prepare);
+  return savedChanges ?? saveBills(host, path, prepare);
 }

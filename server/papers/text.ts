@@ -18,22 +18,22 @@ export interface TextStyle {
 
 const LINE_HEIGHT = 1.3;
 
-/** Returns the height of the text. Draws it only if `place` is given. */
+/** Returns the height of the text. Draws it only if `position` is given. */
 export function drawText(
   page: PDFKit.PDFDocument,
   text: string,
   width: number,
   { size, isBold = false, align = 'left' }: TextStyle,
-  place?: { x: number; y: number },
+  position?: { x: number; y: number },
 ): number {
   const lines = linesOf(text, width / size, isBold);
-  for (const [at, line] of place ? lines.entries() : []) {
+  for (const [lineIndex, line] of position ? lines.entries() : []) {
     const runs = arrangeVisually(line, isBold).map((run) => ({
       ...run,
       width: widthOf(run) * size,
     }));
-    const free = width - runs.reduce((sum, run) => sum + run.width, 0);
-    let x = place!.x + (align === 'right' ? free : 0);
+    const freeWidth = width - runs.reduce((sum, run) => sum + run.width, 0);
+    let x = position!.x + (align === 'right' ? freeWidth : 0);
     for (const run of runs) {
       const options: PDFKit.Mixins.TextOptions = {
         lineBreak: false,
@@ -41,7 +41,7 @@ export function drawText(
         features: run.direction,
       };
       page.font(run.font as never).fontSize(size);
-      page.text(run.text, x, place!.y + size * (1 + LINE_HEIGHT * at), options);
+      page.text(run.text, x, position!.y + size * (1 + LINE_HEIGHT * lineIndex), options);
       x += run.width;
     }
   }
@@ -81,11 +81,11 @@ const wordSegmenter = new Intl.Segmenter('en', { granularity: 'word' });
 /** Splits a text where lines may break: after a space, or between any two words in scripts without spaces. */
 function words(text: string): string[] {
   return [...wordSegmenter.segment(text)].reduce<string[]>((parts, { segment }) => {
-    const before = parts.at(-1);
+    const lastPart = parts.at(-1);
     if (
-      before === undefined ||
-      spaceAtEnd.test(before) ||
-      (scriptWithoutSpaces.test(before) && scriptWithoutSpaces.test(segment))
+      lastPart === undefined ||
+      spaceAtEnd.test(lastPart) ||
+      (scriptWithoutSpaces.test(lastPart) && scriptWithoutSpaces.test(segment))
     )
       parts.push(segment);
     else parts.push(parts.pop()! + segment);
@@ -99,10 +99,10 @@ function words(text: string): string[] {
 function arrangeVisually(line: string, isBold: boolean): TextRun[] {
   const { levels } = bidi.getEmbeddingLevels(line);
   const parts: { text: string; level: number }[] = [];
-  for (const [at, letter] of line.split('').entries()) {
-    const last = parts.at(-1);
-    const level = levels[at]!;
-    if (last?.level === level) last.text += letter;
+  for (const [index, letter] of line.split('').entries()) {
+    const lastPart = parts.at(-1);
+    const level = levels[index]!;
+    if (lastPart?.level === level) lastPart.text += letter;
     else parts.push({ text: letter, level });
   }
   for (let level = Math.max(0, ...levels); level > 0; level--) {

@@ -104,9 +104,9 @@ const text = (value: unknown) =>
       : part,
   );
 
-function expectEqual(found: unknown, expected: unknown): void {
-  if (text(found) !== text(expected))
-    throw new Error(`${text(found)} instead of ${text(expected)}`);
+function expectEqual(actual: unknown, expected: unknown): void {
+  if (text(actual) !== text(expected))
+    throw new Error(`${text(actual)} instead of ${text(expected)}`);
 }
 
 async function expectError(work: Promise<unknown>, code: string): Promise<void> {
@@ -126,18 +126,26 @@ async function waitForValue(read: () => unknown, expected: unknown): Promise<voi
   }
 }
 
-const idsOf = async (asked: Query) => (await getDocs(asked)).docs.map(({ id }) => id).join(' ');
+const idsOf = async (documentQuery: Query) =>
+  (await getDocs(documentQuery)).docs.map(({ id }) => id).join(' ');
 const dataOf = async (document: DocumentReference) => (await getDocFromServer(document)).data();
 
-/** Starts a live query. `now` holds what `show` returns for each document, as last confirmed by the server. */
-function watch(asked: Query, show: (data: DocumentData, id: string) => unknown = (_, id) => id) {
-  const seen = { now: [] as unknown[], stop: () => {} };
-  seen.stop = onSnapshot(asked, { includeMetadataChanges: true }, ({ docs, metadata }) => {
-    if (!metadata.fromCache && !metadata.hasPendingWrites) {
-      seen.now = docs.map((found) => show(found.data(), found.id));
-    }
-  });
-  return seen;
+/** Starts a live query. `now` holds what `pickValue` returns for each document, as last confirmed by the server. */
+function watch(
+  documentQuery: Query,
+  pickValue: (data: DocumentData, id: string) => unknown = (_, id) => id,
+) {
+  const liveResult = { now: [] as unknown[], stop: () => {} };
+  liveResult.stop = onSnapshot(
+    documentQuery,
+    { includeMetadataChanges: true },
+    ({ docs, metadata }) => {
+      if (!metadata.fromCache && !metadata.hasPendingWrites) {
+        liveResult.now = docs.map((found) => pickValue(found.data(), found.id));
+      }
+    },
+  );
+  return liveResult;
 }
 
 /** Returns what the local server accepts instead of a provider's token. */
@@ -157,8 +165,8 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
     };
     const other = doc(a.db, 'values/other');
     await setDoc(doc(a.db, 'values/v'), { ...data, other });
-    const { other: found, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
-    expectEqual((found as DocumentReference).path, other.path);
+    const { other: storedOther, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
+    expectEqual((storedOther as DocumentReference).path, other.path);
     // The server returns maps with their fields in another order.
     for (const [name, value] of Object.entries(data)) expectEqual(rest[name], value);
   },
@@ -169,8 +177,8 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
     await setDoc(note, { map: { x: 5 } }, { merge: true });
     await updateDoc(note, { 'map.z': 3, gone: deleteField(), n: increment(2) });
     const map = { x: 5, y: 2, z: 3 };
-    const { n, map: found, ...rest } = (await dataOf(note))!;
-    expectEqual([n, found.x, found.y, found.z, rest], [3, map.x, map.y, map.z, {}]);
+    const { n, map: storedMap, ...rest } = (await dataOf(note))!;
+    expectEqual([n, storedMap.x, storedMap.y, storedMap.z, rest], [3, map.x, map.y, map.z, {}]);
     await updateDoc(note, { list: arrayUnion(1, 2), at: serverTimestamp(), half: increment(0.5) });
     await updateDoc(note, { list: arrayRemove(1) });
     const after = (await dataOf(note))!;
@@ -192,15 +200,15 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
   },
 
   async 'returns changed documents when a query is repeated'({ a, b }) {
-    const all = query(collection(a.db, 'seen'));
+    const allDocuments = query(collection(a.db, 'seen'));
     for (const id of ['1', '2', '3', '4']) await setDoc(doc(b.db, 'seen', id), { n: 1 });
-    expectEqual(await idsOf(all), '1 2 3 4');
-    expectEqual(await idsOf(all), '1 2 3 4');
+    expectEqual(await idsOf(allDocuments), '1 2 3 4');
+    expectEqual(await idsOf(allDocuments), '1 2 3 4');
     expectEqual((await getDocFromServer(doc(a.db, 'seen/1'))).data(), { n: 1 });
     await deleteDoc(doc(b.db, 'seen/2'));
     await setDoc(doc(b.db, 'seen/5'), { n: 1 });
     expectEqual(
-      (await getDocsFromServer(all)).docs.map(({ id }) => id),
+      (await getDocsFromServer(allDocuments)).docs.map(({ id }) => id),
       ['1', '3', '4', '5'],
     );
   },
@@ -218,9 +226,9 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
     for (const [id, data] of Object.entries(goods)) batch.set(doc(b.db, 'goods', id), data);
     batch.set(doc(b.db, 'goods/a/goods/1'), { kind: 'tea' });
     await batch.commit();
-    const all = collection(a.db, 'goods');
-    const third = await getDoc(doc(a.db, 'goods/c'));
-    const table: [found: string, ...QueryConstraint[]][] = [
+    const allDocuments = collection(a.db, 'goods');
+    const thirdDocument = await getDoc(doc(a.db, 'goods/c'));
+    const cases: [found: string, ...QueryConstraint[]][] = [
       ['a b c d e f'],
       ['b c a f d e', orderBy('price')],
       ['e d f a c b', orderBy('price', 'desc')],
@@ -243,20 +251,21 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
       ],
       ['b a', where('kind', '==', 'tea'), orderBy('price'), limit(2)],
       ['d e', orderBy('price'), limitToLast(2)],
-      ['a f d e', orderBy('price'), startAfter(third)],
+      ['a f d e', orderBy('price'), startAfter(thirdDocument)],
       ['c a f', orderBy('price'), startAt(2.5), endAt(3)],
       ['b c', orderBy('price'), endBefore(3)],
       ['f a', orderBy('price', 'desc'), startAfter(10), limit(2)],
       ['b c', where(documentId(), 'in', ['b', 'c', 'z'])],
     ];
-    for (const [found, ...asked] of table) expectEqual(await idsOf(query(all, ...asked)), found);
-    const either = or(
+    for (const [expectedIds, ...constraints] of cases)
+      expectEqual(await idsOf(query(allDocuments, ...constraints)), expectedIds);
+    const eitherFilter = or(
       where('kind', '==', 'soap'),
       and(where('price', '>', 2), where('kind', '==', 'tea')),
     );
-    expectEqual(await idsOf(query(all, either)), 'a f');
-    expectEqual((await getCountFromServer(all)).data(), { count: 6 });
-    expectEqual((await getCountFromServer(query(all, limit(2)))).data(), { count: 2 });
+    expectEqual(await idsOf(query(allDocuments, eitherFilter)), 'a f');
+    expectEqual((await getCountFromServer(allDocuments)).data(), { count: 6 });
+    expectEqual((await getCountFromServer(query(allDocuments, limit(2)))).data(), { count: 2 });
   },
 
   async 'sends a long result completely, with the changes made meanwhile'({ a, b }) {
@@ -268,17 +277,20 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
       }
       await batch.commit();
     }
-    const all = collection(b.db, 'shelf');
-    const [seen, first] = [
-      watch(all),
-      watch(query(all, orderBy('n'), limit(500)), ({ n }) => n as number),
+    const allDocuments = collection(b.db, 'shelf');
+    const [allResults, firstResults] = [
+      watch(allDocuments),
+      watch(query(allDocuments, orderBy('n'), limit(500)), ({ n }) => n as number),
     ];
     await updateDoc(doc(shelf, '7'), { n: 1000 });
-    await waitForValue(() => seen.now.length, 900);
-    await waitForValue(() => [first.now.length, first.now[7], first.now.at(-1)], [500, 8, 500]);
-    expectEqual((await getDocsFromServer(all)).size, 900);
-    seen.stop();
-    first.stop();
+    await waitForValue(() => allResults.now.length, 900);
+    await waitForValue(
+      () => [firstResults.now.length, firstResults.now[7], firstResults.now.at(-1)],
+      [500, 8, 500],
+    );
+    expectEqual((await getDocsFromServer(allDocuments)).size, 900);
+    allResults.stop();
+    firstResults.stop();
   },
 
   async 'keeps a live query with a limit of three up to date'({ a, b }) {
@@ -302,31 +314,34 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
   async 'sends and receives changes made while offline, once online again'({ a, b }) {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'offline', id), { n });
     for (const n of [1, 2, 3]) await put(`d${n}`, n);
-    const all = watch(collection(a.db, 'offline'), ({ n }) => n);
-    const large = watch(query(collection(a.db, 'offline'), where('n', '>', 1)), ({ n }) => n);
+    const allNumbers = watch(collection(a.db, 'offline'), ({ n }) => n);
+    const largeNumbers = watch(
+      query(collection(a.db, 'offline'), where('n', '>', 1)),
+      ({ n }) => n,
+    );
     await waitForValue(
-      () => [all.now, large.now],
+      () => [allNumbers.now, largeNumbers.now],
       [
         [1, 2, 3],
         [2, 3],
       ],
     );
     await disableNetwork(a.db);
-    const queued = setDoc(doc(a.db, 'offline/d9'), { n: 9 });
+    const queuedWrite = setDoc(doc(a.db, 'offline/d9'), { n: 9 });
     await deleteDoc(doc(b.db, 'offline/d1'));
     await put('d2', 0);
     await put('d4', 4);
     await enableNetwork(a.db);
-    await queued;
+    await queuedWrite;
     await waitForValue(
-      () => [all.now, large.now],
+      () => [allNumbers.now, largeNumbers.now],
       [
         [0, 3, 4, 9],
         [3, 4, 9],
       ],
     );
-    all.stop();
-    large.stop();
+    allNumbers.stop();
+    largeNumbers.stop();
   },
 
   async 'loses no transaction when many change the same counter'({ a, b }) {
@@ -359,16 +374,18 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
   async 'lets clients continue after a restart of the server'({ a, b, restart }) {
     const counter = doc(a.db, 'counters/restart');
     await setDoc(counter, { n: 0 });
-    const live = [a, b].map(({ db }) => watch(collection(db, 'counters'), ({ n }) => n as number));
+    const liveCounters = [a, b].map(({ db }) =>
+      watch(collection(db, 'counters'), ({ n }) => n as number),
+    );
     for (let i = 0; i < 20; i++) await updateDoc(counter, { n: increment(1) });
     const restarted = restart();
-    const queued = updateDoc(doc(b.db, 'counters/restart'), { n: increment(100) });
+    const queuedWrite = updateDoc(doc(b.db, 'counters/restart'), { n: increment(100) });
     await restarted;
-    await queued;
-    await waitForValue(() => live.map(({ now }) => now.at(-1)), [120, 120]);
+    await queuedWrite;
+    await waitForValue(() => liveCounters.map(({ now }) => now.at(-1)), [120, 120]);
     await updateDoc(counter, { n: increment(1) });
-    await waitForValue(() => live.map(({ now }) => now.at(-1)), [121, 121]);
-    for (const { stop } of live) stop();
+    await waitForValue(() => liveCounters.map(({ now }) => now.at(-1)), [121, 121]);
+    for (const { stop } of liveCounters) stop();
   },
 
   async 'signs users in, and tells functions who calls'({ a: { auth, db, functions } }) {
@@ -378,22 +395,22 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
       verify: async () => 'local',
       _reset() {},
     } as ApplicationVerifier;
-    const sent = await signInWithPhoneNumber(auth, '+919000000099', verifier);
-    await expectError(sent.confirm('000000'), 'auth/invalid-verification-code');
-    const { user } = await sent.confirm('123456');
+    const confirmation = await signInWithPhoneNumber(auth, '+919000000099', verifier);
+    await expectError(confirmation.confirm('000000'), 'auth/invalid-verification-code');
+    const { user } = await confirmation.confirm('123456');
     await updateProfile(user, { displayName: 'Ann' });
     await user.reload();
     expectEqual([user.phoneNumber, user.displayName], ['+919000000099', 'Ann']);
     expectEqual((await user.getIdTokenResult(true)).claims['sub'], user.uid);
-    const mine = query(collection(db, 'secrets'), where('owner', '==', user.uid));
-    expectEqual(await idsOf(mine), '');
+    const ownSecrets = query(collection(db, 'secrets'), where('owner', '==', user.uid));
+    expectEqual(await idsOf(ownSecrets), '');
     const echo = httpsCallable(functions, 'proof-echo');
     expectEqual((await echo({ n: 1 })).data, { argument: { n: 1 }, uid: user.uid });
     await expectError(httpsCallable(functions, 'proof-refuse')(), 'functions/not-found');
     await deleteUser(user);
-    await expectError(getDocsFromServer(mine), 'permission-denied');
-    const google = GoogleAuthProvider.credential(tokenOf('g1', 'ann@example.com'));
-    expectEqual((await signInWithCredential(auth, google)).user.email, 'ann@example.com');
+    await expectError(getDocsFromServer(ownSecrets), 'permission-denied');
+    const googleCredential = GoogleAuthProvider.credential(tokenOf('g1', 'ann@example.com'));
+    expectEqual((await signInWithCredential(auth, googleCredential)).user.email, 'ann@example.com');
     await signOut(auth);
     await signInWithCredential(auth, FacebookAuthProvider.credential(tokenOf('f1')));
     await signOut(auth);
@@ -401,12 +418,12 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
 
   async 'stores files and returns them'({ b: { auth, files } }) {
     const folder = ref(files, 'proof');
-    const small = ref(folder, 'small ä.txt');
+    const smallFile = ref(folder, 'small ä.txt');
     const contentType = 'text/plain';
-    await expectError(uploadBytes(small, new Uint8Array(3)), 'storage/unauthorized');
+    await expectError(uploadBytes(smallFile, new Uint8Array(3)), 'storage/unauthorized');
     await signInWithCredential(auth, GoogleAuthProvider.credential(tokenOf('g2')));
-    await uploadBytes(small, new Blob(['hällo']), { contentType });
-    expectEqual(await (await fetch(await getDownloadURL(small))).text(), 'hällo');
+    await uploadBytes(smallFile, new Blob(['hällo']), { contentType });
+    expectEqual(await (await fetch(await getDownloadURL(smallFile))).text(), 'hällo');
     const bytes = new Uint8Array(700_000).fill(97);
     await uploadBytesResumable(ref(folder, 'large'), new Blob([bytes]), { contentType });
     expectEqual(
@@ -417,26 +434,29 @@ const CHECKS: Record<string, (scene: CheckContext) => Promise<void>> = {
       (await listAll(folder)).items.map(({ name }) => name),
       ['large', 'small ä.txt'],
     );
-    await deleteObject(small);
-    await expectError(getDownloadURL(small), 'storage/object-not-found');
+    await deleteObject(smallFile);
+    await expectError(getDownloadURL(smallFile), 'storage/object-not-found');
     await signOut(auth);
   },
 };
 
 /** Runs all checks. Returns an empty text for each one that passes, and the error for each one that fails. */
-export async function checkStore(port: number, control: string): Promise<Record<string, string>> {
+export async function checkStore(
+  port: number,
+  controlUrl: string,
+): Promise<Record<string, string>> {
   // The SDK would log every refusal that the checks provoke.
   setLogLevel('silent');
-  const restart = () => fetch(`${control}/restart`);
-  const scene = { a: createClient('a', port), b: createClient('b', port), restart };
+  const restart = () => fetch(`${controlUrl}/restart`);
+  const context = { a: createClient('a', port), b: createClient('b', port), restart };
   const results: Record<string, string> = {};
   for (const [name, check] of Object.entries(CHECKS)) {
     results[name] = await Promise.race([
-      check(scene).then(
+      check(context).then(
         () => '',
         (error: unknown) => String(error),
       ),
-      new Promise<string>((late) => setTimeout(late, 25_000, 'no end')),
+      new Promise<string>((resolve) => setTimeout(resolve, 25_000, 'no end')),
     ]);
   }
   return results;

@@ -12,7 +12,7 @@ import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/
 /** Returns times in milliseconds. */
 export async function measureSpeed(
   port: number,
-  times: number,
+  rounds: number,
 ): Promise<Record<'live' | 'call', number[]>> {
   const [writer, reader] = ['writer', 'reader'].map((name) => {
     const db = getFirestore(initializeApp({ projectId: 'corner-shop', apiKey: 'local' }, name));
@@ -23,20 +23,20 @@ export async function measureSpeed(
   connectFunctionsEmulator(functions, '127.0.0.1', port + 3);
   const echo = httpsCallable(functions, 'proof-echo');
 
-  let seen: (n: number) => void = () => {};
-  onSnapshot(doc(reader!, 'pace/a'), (found) => seen(found.data()?.['n'] as number));
-  const live = (n: number) =>
+  let handleNumber: (n: number) => void = () => {};
+  onSnapshot(doc(reader!, 'pace/a'), (snapshot) => handleNumber(snapshot.data()?.['n'] as number));
+  const writeAndReceive = (n: number) =>
     new Promise<void>((done) => {
-      seen = (now) => now === n && done();
+      handleNumber = (now) => now === n && done();
       void setDoc(doc(writer!, 'pace/a'), { n });
     });
   const result = { live: [] as number[], call: [] as number[] };
-  const time = async (work: Promise<unknown>, begin = performance.now()) => {
+  const time = async (work: Promise<unknown>, startTime = performance.now()) => {
     await work;
-    return performance.now() - begin;
+    return performance.now() - startTime;
   };
-  for (let n = 0; n < times; n++) {
-    result.live.push(await time(live(n)));
+  for (let n = 0; n < rounds; n++) {
+    result.live.push(await time(writeAndReceive(n)));
     result.call.push(await time(echo()));
   }
   return result;

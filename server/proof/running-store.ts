@@ -12,8 +12,8 @@ export const resolvePath = (name: string) => fileURLToPath(new URL(name, import.
 
 /** Bundles a program with the SDK's edition for browsers, because the SDK's Node edition uses another protocol. */
 export async function bundleForBrowser(name: string): Promise<string> {
-  const program = await rolldown({ input: resolvePath(name), platform: 'browser' });
-  const { output } = await program.generate({ format: 'iife', name: 'program' });
+  const bundle = await rolldown({ input: resolvePath(name), platform: 'browser' });
+  const { output } = await bundle.generate({ format: 'iife', name: 'program' });
   return output[0].code;
 }
 
@@ -25,7 +25,7 @@ export class RunningStore {
   private process!: ChildProcess;
 
   async start(): Promise<void> {
-    const begin = this.printedText.length;
+    const startPosition = this.printedText.length;
     this.process = spawn(process.execPath, [
       resolvePath('store.ts'),
       this.folder,
@@ -34,7 +34,7 @@ export class RunningStore {
     for (const output of [this.process.stdout!, this.process.stderr!]) {
       output.on('data', (text) => (this.printedText += text));
     }
-    while (!this.printedText.slice(begin).includes('ready')) {
+    while (!this.printedText.slice(startPosition).includes('ready')) {
       await once(this.process.stdout!, 'data', { signal: AbortSignal.timeout(10_000) });
     }
   }

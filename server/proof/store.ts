@@ -60,9 +60,9 @@ const functions = functionsHandler(
 
 const ports = [
   createServer((request, response) => {
-    const { searchParams: asked } = new URL(request.url!, 'http://store');
-    if (asked.has('CI'))
-      console.log(asked.get('CI') === '1' ? 'polled' : 'streamed', asked.get('SID'));
+    const { searchParams } = new URL(request.url!, 'http://store');
+    if (searchParams.has('CI'))
+      console.log(searchParams.get('CI') === '1' ? 'polled' : 'streamed', searchParams.get('SID'));
     database(request, response);
   }),
   createServer(authHandler(accounts, tokens, '123456')),

@@ -20,8 +20,8 @@ export function appHandler(folder: string) {
     // All URLs without a file extension get the start page, because the app has its own router.
     single: true,
     setHeaders: (response, path) => {
-      const kept = CACHE_HEADERS.find(([files]) => files.test(path));
-      if (kept) response.setHeader('Cache-Control', kept[1]);
+      const cacheHeader = CACHE_HEADERS.find(([files]) => files.test(path));
+      if (cacheHeader) response.setHeader('Cache-Control', cacheHeader[1]);
     },
   });
   return (request: IncomingMessage, response: ServerResponse): void => {

@@ -56,18 +56,18 @@ class OneTimeCodes {
   private readonly fixedCode: string | undefined;
 
   /** With a fixed code, requests aren't limited, because only tests set one. */
-  constructor(fixed?: string) {
-    this.fixedCode = fixed;
+  constructor(fixedCode?: string) {
+    this.fixedCode = fixedCode;
   }
 
   send(phoneNo: string, caller: string): string {
     const now = Date.now();
     for (const [id, { sentAt }] of this.sent)
       if (now - sentAt > 2 * MAX_CODE_AGE) this.sent.delete(id);
-    const recent = [...this.sent.values()].filter((code) => code.caller === caller);
+    const recentCodes = [...this.sent.values()].filter((code) => code.caller === caller);
     const isTooMuch =
-      recent.length >= MAX_CODES ||
-      recent.filter((code) => code.phoneNo === phoneNo).length >= MAX_CODES_PER_NUMBER;
+      recentCodes.length >= MAX_CODES ||
+      recentCodes.filter((code) => code.phoneNo === phoneNo).length >= MAX_CODES_PER_NUMBER;
     if (!this.fixedCode && isTooMuch) throw new AuthError('TOO_MANY_ATTEMPTS_TRY_LATER');
     const code = this.fixedCode ?? String(randomInt(1_000_000)).padStart(6, '0');
     const id = randomUUID();
@@ -77,13 +77,13 @@ class OneTimeCodes {
   }
 
   /** Returns the phone number that the code was sent to. A code can be used only once. */
-  confirm(id: string, given: string): string {
+  confirm(id: string, enteredCode: string): string {
     const code = this.sent.get(id);
     if (!code) throw new AuthError('INVALID_SESSION_INFO');
     if (Date.now() - code.sentAt > MAX_CODE_AGE || code.tries++ >= MAX_CODE_TRIES) {
       throw new AuthError('SESSION_EXPIRED');
     }
-    if (!isEqualInConstantTime(Buffer.from(given), Buffer.from(code.code)))
+    if (!isEqualInConstantTime(Buffer.from(enteredCode), Buffer.from(code.code)))
       throw new AuthError('INVALID_CODE');
     // Makes the code invalid, but keeps it: the request still counts towards the limit.
     code.tries = MAX_CODE_TRIES;
@@ -106,8 +106,8 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
   }
 
   function accountOf(idToken?: string): LocalAccount {
-    const who = tokens.identify(idToken);
-    const account = who && accounts.read(who.uid);
+    const requester = tokens.identify(idToken);
+    const account = requester && accounts.read(requester.uid);
     if (!account) throw new AuthError('INVALID_ID_TOKEN');
     return account;
   }
@@ -146,10 +146,10 @@ export function authHandler(accounts: LocalAccounts, tokens: SignInTokens, fixed
 
     update: ({ idToken, displayName, photoUrl, deleteAttribute = [] }) => {
       const { uid } = accountOf(idToken);
-      const isGone = (attribute: string) => deleteAttribute.includes(attribute);
+      const isDeleted = (attribute: string) => deleteAttribute.includes(attribute);
       accounts.updateProfile(uid, {
-        name: isGone('DISPLAY_NAME') ? null : displayName,
-        photo: isGone('PHOTO_URL') ? null : photoUrl,
+        name: isDeleted('DISPLAY_NAME') ? null : displayName,
+        photo: isDeleted('PHOTO_URL') ? null : photoUrl,
       });
       return profileOf(accounts.read(uid)!);
     },
@@ -238,8 +238,8 @@ const profileOf = ({ uid, phoneNo, email, name, photo, ...account }: LocalAccoun
 function identityFrom(form: URLSearchParams): Identity {
   const token = form.get('id_token') ?? form.get('access_token') ?? '';
   try {
-    const [, middle = ''] = token.split('.');
-    const text = token.startsWith('{') ? token : Buffer.from(middle, 'base64url').toString('utf8');
+    const [, payload = ''] = token.split('.');
+    const text = token.startsWith('{') ? token : Buffer.from(payload, 'base64url').toString('utf8');
     const { sub, email, name, picture } = JSON.parse(text) as Record<string, string | undefined>;
     if (!sub || sub.length < SHORTEST_SECRET) throw new Error('anybody could say so');
     return {

@@ -19,8 +19,8 @@ export class DailyQuota {
    */
   private readonly used = new Map<string, number>();
 
-  constructor(most = MAX_RECORD_BYTES_PER_DAY) {
-    this.limit = most;
+  constructor(limit = MAX_RECORD_BYTES_PER_DAY) {
+    this.limit = limit;
     setInterval(() => this.used.clear(), DAY).unref();
   }
 

@@ -21,44 +21,47 @@ import { toCommitJson } from './write.ts';
 
 interface CallContext {
   guard: DatabaseGuard;
-  who: Requester;
+  requester: Requester;
   database: DatabaseName;
   parent: string;
 }
 
 const METHODS: Record<string, (call: CallContext, body: never) => object> = {
-  commit: ({ guard, who }, { writes }: { writes?: SentWrite[] }) =>
-    toCommitJson(guard.commit(who, parseWrites(writes))),
+  commit: ({ guard, requester }, { writes }: { writes?: SentWrite[] }) =>
+    toCommitJson(guard.commit(requester, parseWrites(writes))),
 
-  batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
+  batchGet({ guard, requester, database }, { documents }: { documents: string[] }) {
     const readTime = formatTimestamp(guard.documents.lastCommitTime);
     // Sends each document only once, as the hosted database does. A large one would take long to send 500 times.
     return [...new Set(expectBatchWithinLimit(documents))].map((name) => {
       const path = parseReference(name);
       const document = guard.documents.read(path);
-      guard.expectGetAllowed(who, path, document);
+      guard.expectGetAllowed(requester, path, document);
       return document
         ? { found: toDocumentJson(database, document), readTime }
         : { missing: documentName(database, path), readTime };
     });
   },
 
-  *runQuery({ guard, who, database, parent }, body: { structuredQuery: SentQuery }) {
+  *runQuery({ guard, requester, database, parent }, body: { structuredQuery: SentQuery }) {
     const query = parseQuery(parent, body.structuredQuery);
-    guard.expectListAllowed(who, query);
-    for (const piece of guard.documents.queryInBatches(query)) {
+    guard.expectListAllowed(requester, query);
+    for (const batch of guard.documents.queryInBatches(query)) {
       const readTime = formatTimestamp(guard.documents.lastCommitTime);
-      yield piece.length
-        ? piece.map((document) => ({ document: toDocumentJson(database, document), readTime }))
+      yield batch.length
+        ? batch.map((document) => ({ document: toDocumentJson(database, document), readTime }))
         : [{ readTime }];
     }
   },
 
   /** Supports counts only. */
-  runAggregationQuery({ guard, who, parent }, body: { structuredAggregationQuery: Aggregation }) {
+  runAggregationQuery(
+    { guard, requester, parent },
+    body: { structuredAggregationQuery: Aggregation },
+  ) {
     const { structuredQuery, aggregations } = body.structuredAggregationQuery;
     const query = parseQuery(parent, structuredQuery);
-    guard.expectListAllowed(who, query);
+    guard.expectListAllowed(requester, query);
     if (!aggregations.every(({ count }) => count))
       throw invalidArgument('Documents can only be counted.');
     const count = { integerValue: String(guard.documents.count(query)) };
@@ -79,7 +82,7 @@ const DOCUMENT_URL_PATTERN = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/docume
 /** Sends one document; also used before the SDK has loaded. Compresses the response, as the hosted database does. */
 export function sendDocument(
   guard: DatabaseGuard,
-  who: Requester,
+  requester: Requester,
   pathname: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -87,20 +90,21 @@ export function sendDocument(
   const [, database, path] = DOCUMENT_URL_PATTERN.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !path) throw new DatabaseError('UNIMPLEMENTED', 'This address is unknown.');
   const document = guard.documents.read(path);
-  guard.expectGetAllowed(who, path, document);
+  guard.expectGetAllowed(requester, path, document);
   if (!document) throw new DatabaseError('NOT_FOUND', `There is no document ${path}.`);
-  const answer = toDocumentJson(database, document);
-  if (!request.headers['accept-encoding']?.includes('gzip')) return send(response, 200, answer);
+  const documentJson = toDocumentJson(database, document);
+  if (!request.headers['accept-encoding']?.includes('gzip'))
+    return send(response, 200, documentJson);
   response
     .writeHead(200, { ...JSON_HEADERS, 'Content-Encoding': 'gzip' })
-    .end(gzipSync(JSON.stringify(answer)));
+    .end(gzipSync(JSON.stringify(documentJson)));
 }
 
 const METHOD_URL_PATTERN = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
 
 export async function handleMethodCall(
   guard: DatabaseGuard,
-  who: Requester,
+  requester: Requester,
   pathname: string,
   text: string,
   response: ServerResponse,
@@ -110,8 +114,8 @@ export async function handleMethodCall(
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
     throw new DatabaseError('UNIMPLEMENTED', 'This call is unknown.');
   }
-  const call = { guard, who, database, parent: parent.slice(1) };
-  const answer = METHODS[method]!(call, parseJson(text) as never);
-  if ('next' in answer) await sendInBatches(response, answer as Iterator<unknown[], void>);
-  else send(response, 200, answer);
+  const context = { guard, requester, database, parent: parent.slice(1) };
+  const result = METHODS[method]!(context, parseJson(text) as never);
+  if ('next' in result) await sendInBatches(response, result as Iterator<unknown[], void>);
+  else send(response, 200, result);
 }

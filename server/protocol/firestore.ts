@@ -30,11 +30,11 @@ export function firestoreHandler(
   allowance = new DailyQuota(),
 ): FirestoreHandler {
   const guard = new DatabaseGuard(documents, access, allowance);
-  const live = new LiveQueries(documents);
+  const liveQueries = new LiveQueries(documents);
   const channels = new Channels();
-  const listening = new Set<ListenConversation>();
+  const conversations = new Set<ListenConversation>();
   documents.onReplaced(() => {
-    for (const conversation of listening) conversation.restart();
+    for (const conversation of conversations) conversation.restart();
   });
   let isClosed = false;
 
@@ -47,14 +47,14 @@ export function firestoreHandler(
     }
   }
 
-  function listen(who: Requester, channel: Channel) {
-    const conversation = new ListenConversation(guard, live, who, channel);
-    listening.add(conversation);
+  function listen(requester: Requester, channel: Channel) {
+    const conversation = new ListenConversation(guard, liveQueries, requester, channel);
+    conversations.add(conversation);
     return {
       receive: conversation.receive.bind(conversation),
       size: conversation.size.bind(conversation),
       closed() {
-        listening.delete(conversation);
+        conversations.delete(conversation);
         conversation.closed();
       },
     };
@@ -67,22 +67,23 @@ export function firestoreHandler(
     )?.[1];
     if (kind) {
       return channels.handle(request, response, searchParams, (channel, authorization) => {
-        const who = whoAsks(authorization);
-        channel.requesterId = requesterIdOf(who, request);
+        const requester = whoAsks(authorization);
+        channel.requesterId = requesterIdOf(requester, request);
         return kind === 'Listen'
-          ? listen(who, channel)
-          : new WriteConversation(guard, who, channel);
+          ? listen(requester, channel)
+          : new WriteConversation(guard, requester, channel);
       });
     }
-    const who = whoAsks(request.headers.authorization);
-    await runOnBehalfOf(requesterIdOf(who, request), async () => {
-      if (request.method === 'GET') return sendDocument(guard, who, pathname, request, response);
+    const requester = whoAsks(request.headers.authorization);
+    await runOnBehalfOf(requesterIdOf(requester, request), async () => {
+      if (request.method === 'GET')
+        return sendDocument(guard, requester, pathname, request, response);
       const text = await readText(request, LARGEST_REQUEST);
-      await handleMethodCall(guard, who, pathname, text, response);
+      await handleMethodCall(guard, requester, pathname, text, response);
     });
   }
 
-  const port = (request: IncomingMessage, response: ServerResponse) => {
+  const handler = (request: IncomingMessage, response: ServerResponse) => {
     if (handleCors(request, response)) return;
     if (isClosed) {
       response.writeHead(503, { Connection: 'close' }).end();
@@ -96,7 +97,7 @@ export function firestoreHandler(
       send(response, httpStatus, { error: { code: httpStatus, status: reason, message } });
     });
   };
-  return Object.assign(port, {
+  return Object.assign(handler, {
     close() {
       isClosed = true;
       channels.close();

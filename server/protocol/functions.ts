@@ -39,28 +39,28 @@ export function functionsHandler(
   origin?: (request: IncomingMessage) => string,
   allowance = new DailyQuota(),
 ) {
-  const counts = new Map<string, number>();
-  if (origin) setInterval(() => counts.clear(), 60_000).unref();
+  const callCounts = new Map<string, number>();
+  if (origin) setInterval(() => callCounts.clear(), 60_000).unref();
 
   function count(name: string, request: IncomingMessage): void {
     const limit = MAX_CALLS_PER_MINUTE[name];
     if (!origin || limit === undefined) return;
     const key = `${name} ${origin(request)}`;
-    const calls = (counts.get(key) ?? 0) + 1;
-    counts.set(key, calls);
+    const calls = (callCounts.get(key) ?? 0) + 1;
+    callCounts.set(key, calls);
     if (calls > limit) throw new RequestError(429, 'Too many calls: wait a minute.');
   }
 
   async function callerOf(request: IncomingMessage): Promise<Caller> {
-    let who: Requester;
+    let requester: Requester;
     try {
-      who = await identify(tokenFrom(request.headers.authorization));
+      requester = await identify(tokenFrom(request.headers.authorization));
     } catch (error) {
       throw new CallError('unauthenticated', (error as Error).message);
     }
     // Treat the machine's owner as a guest, because they have no account in the store.
-    if (!who || who.owner) return null;
-    return { uid: who.uid, phoneNo: who.token['phone_number'] as string | undefined };
+    if (!requester || requester.owner) return null;
+    return { uid: requester.uid, phoneNo: requester.token['phone_number'] as string | undefined };
   }
 
   async function call(name: string, request: IncomingMessage): Promise<unknown> {
@@ -100,8 +100,8 @@ export function functionsHandler(
       send(response, 200, isPage ? result : { result });
     } catch (error) {
       const { status, message } = failureFrom(error, name);
-      const word = status.toUpperCase().replaceAll('-', '_');
-      send(response, HTTP_STATUS[status], { error: { status: word, message } });
+      const statusName = status.toUpperCase().replaceAll('-', '_');
+      send(response, HTTP_STATUS[status], { error: { status: statusName, message } });
     }
     return true;
   };

@@ -27,42 +27,46 @@ export class DatabaseGuard {
     this.allowance = allowance;
   }
 
-  checkGet(who: Requester, path: string, stored?: StoredDocument): Verdict {
-    return this.access.get(who, path, stored && decodeFields(stored.fields));
+  checkGet(requester: Requester, path: string, storedDocument?: StoredDocument): Verdict {
+    return this.access.get(requester, path, storedDocument && decodeFields(storedDocument.fields));
   }
 
-  expectGetAllowed(who: Requester, path: string, stored?: StoredDocument): void {
-    expectAllowed(this.checkGet(who, path, stored), who, `get ${path}`);
+  expectGetAllowed(requester: Requester, path: string, storedDocument?: StoredDocument): void {
+    expectAllowed(this.checkGet(requester, path, storedDocument), requester, `get ${path}`);
   }
 
-  expectListAllowed(who: Requester, query: Query): void {
+  expectListAllowed(requester: Requester, query: Query): void {
     const { collection, limit } = query;
-    const either = query.alternatives.map((conditions) =>
+    const alternatives = query.alternatives.map((conditions) =>
       conditions.map(({ field, op, value }) => ({ field, op, value: decodeValue(value) })),
     );
     expectAllowed(
-      this.access.list(who, collection, { alternatives: either, limit }),
-      who,
+      this.access.list(requester, collection, { alternatives, limit }),
+      requester,
       `list ${collection}`,
     );
   }
 
-  commit(who: Requester, writes: Write[]): CommitResult {
+  commit(requester: Requester, writes: Write[]): CommitResult {
     for (const write of writes) {
       // `verify` reveals whether a document exists and when it was changed, so the user must be allowed to read it.
       if (write.kind === 'verify')
-        this.expectGetAllowed(who, write.path, this.documents.read(write.path));
+        this.expectGetAllowed(requester, write.path, this.documents.read(write.path));
     }
     // Not `RESOURCE_EXHAUSTED`: clients would then repeat the write again and again.
     if (this.allowance.isUsedUp()) throw new DatabaseError('OUT_OF_RANGE', 'Enough for one day.');
-    return this.documents.commit(writes, who, (changes) => {
+    return this.documents.commit(writes, requester, (changes) => {
       for (const { path, before, after } of changes) {
         const kind = !after ? 'delete' : before ? 'update' : 'create';
-        const [old, fresh] = [before, after].map(
+        const [oldFields, newFields] = [before, after].map(
           (document) => document && decodeFields(document.fields),
         );
-        expectAllowed(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
-        const isOwn = /^(forms|users)\//.test(path) && after && !who?.owner;
+        expectAllowed(
+          this.access.write(requester, kind, path, oldFields, newFields),
+          requester,
+          `${kind} ${path}`,
+        );
+        const isOwn = /^(forms|users)\//.test(path) && after && !requester?.owner;
         if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN_RECORD)
           throw invalidArgument(`${path} is larger than ${LARGEST_OWN_RECORD} characters.`);
       }
@@ -70,8 +74,10 @@ export class DatabaseGuard {
   }
 }
 
-function expectAllowed({ allowed, reason }: Verdict, who: Requester, what: string): void {
+function expectAllowed({ allowed, reason }: Verdict, requester: Requester, action: string): void {
   if (allowed) return;
-  console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (firestore.rules, ${reason})`);
+  console.warn(
+    `Refused: ${action} for ${requester?.uid ?? 'a guest'} (firestore.rules, ${reason})`,
+  );
   throw new DatabaseError('PERMISSION_DENIED', 'Missing or insufficient permissions.');
 }

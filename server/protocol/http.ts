@@ -23,18 +23,18 @@ export function send(response: ServerResponse, status: number, body: unknown): v
 /** Sends a long list as JSON, in batches. Between them, others are served, and the network can catch up. */
 export async function sendInBatches(
   response: ServerResponse,
-  pieces: Iterator<unknown[], void>,
+  batches: Iterator<unknown[], void>,
 ): Promise<void> {
   // Reads the first batch before the response begins, so that an invalid query can still be answered with an error status.
-  let piece = pieces.next();
+  let batch = batches.next();
   async function* text() {
-    let sign = '[';
-    for (; !piece.done; piece = pieces.next()) {
-      yield sign + JSON.stringify(piece.value).slice(1, -1);
-      sign = ',';
+    let separator = '[';
+    for (; !batch.done; batch = batches.next()) {
+      yield separator + JSON.stringify(batch.value).slice(1, -1);
+      separator = ',';
       await yieldToOthers();
     }
-    yield sign === '[' ? '[]' : ']';
+    yield separator === '[' ? '[]' : ']';
   }
   await pipeline(text, response.writeHead(200, JSON_HEADERS));
 }
@@ -47,7 +47,7 @@ export async function readBytes(
   limit = LARGEST_BODY,
 ): Promise<Buffer> {
   // Cloud Functions have already read the body.
-  const pieces = request.rawBody ? [request.rawBody] : (request as AsyncIterable<Buffer>);
+  const body = request.rawBody ? [request.rawBody] : (request as AsyncIterable<Buffer>);
   const chunks: Buffer[] = [];
   let size = 0;
   memoryUses.set(request, {
@@ -57,10 +57,10 @@ export async function readBytes(
   });
   // Bodies that are too large are read to their end too, because clients don't read the response before that.
   try {
-    for await (const piece of pieces) {
+    for await (const chunk of body) {
       await yieldToOthers();
-      size += piece.length;
-      if (size <= limit) chunks.push(piece);
+      size += chunk.length;
+      if (size <= limit) chunks.push(chunk);
     }
   } finally {
     memoryUses.delete(request);
@@ -173,8 +173,8 @@ export function networkOf(address: string): string {
 export function clientAddressOf(request: IncomingMessage): string {
   const { remoteAddress = '' } = request.socket;
   if (!isLocal(remoteAddress)) return networkOf(remoteAddress);
-  const named = forwardedAddress(request);
-  return isLocal(named) ? named : networkOf(named) || remoteAddress;
+  const clientAddress = forwardedAddress(request);
+  return isLocal(clientAddress) ? clientAddress : networkOf(clientAddress) || remoteAddress;
 }
 
 /** Returns the address that the last proxy has added to the request, or an empty text if there is no proxy. */
@@ -188,8 +188,10 @@ export const forwardedAddress = ({ headers }: IncomingMessage): string =>
  * Returns for whom a request is handled, so that everybody gets a fair share of the time: a user's id, or a guest's address. The
  * machine's owner has an empty name, like the server itself.
  */
-export const requesterIdOf = (who: { uid: string } | null, request: IncomingMessage): string =>
-  who?.uid ?? clientAddressOf(request);
+export const requesterIdOf = (
+  requester: { uid: string } | null,
+  request: IncomingMessage,
+): string => requester?.uid ?? clientAddressOf(request);
 
 export const isFromThisMachine = (request: IncomingMessage) => isLocal(clientAddressOf(request));
 

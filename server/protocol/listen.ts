@@ -53,11 +53,16 @@ export class ListenConversation implements Conversation {
   private database: DatabaseName = '';
   private outbox: object[] = [];
 
-  constructor(guard: DatabaseGuard, live: LiveQueries, who: Requester, channel: Channel) {
+  constructor(
+    guard: DatabaseGuard,
+    liveQueries: LiveQueries,
+    requester: Requester,
+    channel: Channel,
+  ) {
     this.guard = guard;
     this.documents = guard.documents;
-    this.liveQueries = live;
-    this.who = who;
+    this.liveQueries = liveQueries;
+    this.who = requester;
     this.channel = channel;
   }
 
@@ -167,18 +172,19 @@ export class ListenConversation implements Conversation {
     });
     activeTarget.stop = stop;
     // In a query with a limit, unchanged documents may have moved into the result, so the complete result is always sent.
-    const since = query.limit === undefined ? this.timeOf(resumeToken) : undefined;
-    if (resumeToken && since === undefined) this.reset(targetId);
-    const pieces = since === undefined ? answer : this.documents.queryInBatches(query, since);
-    for (const piece of pieces) {
-      for (const document of piece) this.show(document, targetId);
-      if (piece.length < BATCH_SIZE) break;
+    const sinceTime = query.limit === undefined ? this.timeOf(resumeToken) : undefined;
+    if (resumeToken && sinceTime === undefined) this.reset(targetId);
+    const batches =
+      sinceTime === undefined ? answer : this.documents.queryInBatches(query, sinceTime);
+    for (const batch of batches) {
+      for (const document of batch) this.show(document, targetId);
+      if (batch.length < BATCH_SIZE) break;
       await this.channel.waitForClient();
       if (!this.isActive(activeTarget)) return;
     }
     // Send the number of documents. If some have left the result since then, the client notices the difference, and requests the
     // complete result.
-    if (since !== undefined) {
+    if (sinceTime !== undefined) {
       this.send({ filter: { targetId, count: this.documents.count(query) } });
     }
     this.finish(activeTarget);
@@ -189,8 +195,8 @@ export class ListenConversation implements Conversation {
     for (const document of left) {
       // Sends the changed document if the user may still read it.
       if (this.guard.checkGet(this.who, document.path, document).allowed) {
-        const sent = toDocumentJson(this.database, document);
-        this.send({ documentChange: { document: sent, removedTargetIds: [targetId] } });
+        const documentJson = toDocumentJson(this.database, document);
+        this.send({ documentChange: { document: documentJson, removedTargetIds: [targetId] } });
       } else this.remove(document.path, targetId);
     }
     for (const path of deleted) this.delete(path, targetId);
@@ -198,8 +204,8 @@ export class ListenConversation implements Conversation {
   }
 
   private show(document: StoredDocument, targetId: number): void {
-    const sent = toDocumentJson(this.database, document);
-    this.send({ documentChange: { document: sent, targetIds: [targetId] } });
+    const documentJson = toDocumentJson(this.database, document);
+    this.send({ documentChange: { document: documentJson, targetIds: [targetId] } });
   }
 
   private delete(path: string, targetId: number): void {

@@ -21,7 +21,7 @@ export const memoryUses = new Map<object, MemoryUse>();
 
 /** Ends requests and channels if they use too much memory. Called every 50 ms. */
 export function endRequestsToFreeMemory(): void {
-  for (const one of findLargestUses(memoryUses.values())) one.close();
+  for (const memoryUse of findLargestUses(memoryUses.values())) memoryUse.close();
 }
 
 /**
@@ -29,13 +29,13 @@ export function endRequestsToFreeMemory(): void {
  * be about to finish.
  */
 export function findLargestUses<T extends Pick<MemoryUse, 'person' | 'size'>>(
-  all: Iterable<T>,
+  uses: Iterable<T>,
 ): T[] {
-  const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
-  const some = [...all].filter((one) => one.size() > 0);
-  if (total(some) < MAX_MEMORY) return [];
-  const people = [...Map.groupBy(some, (one) => one.person()).values()];
-  const largest = people.sort((a, b) => total(b) - total(a))[0]!;
-  const little = total(largest) / largest.length / 2;
-  return largest.filter((one) => one.size() > little);
+  const sumSizes = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
+  const nonEmptyUses = [...uses].filter((one) => one.size() > 0);
+  if (sumSizes(nonEmptyUses) < MAX_MEMORY) return [];
+  const usesByPerson = [...Map.groupBy(nonEmptyUses, (one) => one.person()).values()];
+  const heaviestUses = usesByPerson.sort((a, b) => sumSizes(b) - sumSizes(a))[0]!;
+  const minSize = sumSizes(heaviestUses) / heaviestUses.length / 2;
+  return heaviestUses.filter((one) => one.size() > minSize);
 }

@@ -42,27 +42,29 @@ export interface SentQuery {
   limit?: number | { value: number };
 }
 
-export function parseQuery(parent: string, sent: SentQuery): Query {
-  const { collectionId, allDescendants } = sent.from?.[0] ?? {};
+export function parseQuery(parent: string, sentQuery: SentQuery): Query {
+  const { collectionId, allDescendants } = sentQuery.from?.[0] ?? {};
   if (!collectionId) throw invalidArgument('The query names no collection.');
   if (allDescendants) {
     throw new DatabaseError('PERMISSION_DENIED', 'No rule is for all collections of one name.');
   }
-  const below = parseReference(parent);
-  const collection = below ? `${below}/${collectionId}` : collectionId;
+  const parentPath = parseReference(parent);
+  const collection = parentPath ? `${parentPath}/${collectionId}` : collectionId;
   checkPath(collection, 'collection');
-  const either = sent.where ? expandFilter(filterFrom(sent.where)) : [[]];
-  const order = (sent.orderBy ?? []).map(({ field, direction }) => ({
+  const alternatives = sentQuery.where ? expandFilter(filterFrom(sentQuery.where)) : [[]];
+  const order = (sentQuery.orderBy ?? []).map(({ field, direction }) => ({
     field: fieldFrom(field.fieldPath),
     descending: direction === 'DESCENDING',
   }));
   return {
     collection,
-    alternatives: either,
-    order: completeSortOrder(order, either),
-    start: cursorFrom(sent.startAt),
-    end: cursorFrom(sent.endAt),
-    limit: parseLimit(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),
+    alternatives,
+    order: completeSortOrder(order, alternatives),
+    start: cursorFrom(sentQuery.startAt),
+    end: cursorFrom(sentQuery.endAt),
+    limit: parseLimit(
+      typeof sentQuery.limit === 'object' ? sentQuery.limit.value : sentQuery.limit,
+    ),
   };
 }
 
@@ -71,8 +73,11 @@ function parseLimit(value?: number): number | undefined {
   throw invalidArgument(`"${value}" isn't a number of documents.`);
 }
 
-const cursorFrom = (sent?: { values?: EncodedValue[]; before?: boolean }): Cursor | undefined =>
-  sent && { values: sent.values ?? [], before: sent.before ?? false };
+const cursorFrom = (sentCursor?: {
+  values?: EncodedValue[];
+  before?: boolean;
+}): Cursor | undefined =>
+  sentCursor && { values: sentCursor.values ?? [], before: sentCursor.before ?? false };
 
 const fieldFrom = (text: string) =>
   text === NAME_FIELD ? NAME_FIELD : formatFieldPath(parseFieldPath(text));
@@ -112,9 +117,9 @@ function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): 
       };
     }
   }
-  const unary = unaryFilter && UNARY_FILTERS[unaryFilter.op];
-  if (!unary) throw invalidArgument('The query has an unknown filter.');
-  return { field: fieldFrom(unaryFilter.field.fieldPath), ...unary };
+  const unaryCondition = unaryFilter && UNARY_FILTERS[unaryFilter.op];
+  if (!unaryCondition) throw invalidArgument('The query has an unknown filter.');
+  return { field: fieldFrom(unaryFilter.field.fieldPath), ...unaryCondition };
 }
 
 interface SentTransform {
@@ -140,44 +145,44 @@ export interface SentWrite {
  */
 const MAX_DOCUMENTS = 500;
 
-export function expectBatchWithinLimit<T>(sent: T[]): T[] {
-  if (sent.length > MAX_DOCUMENTS)
+export function expectBatchWithinLimit<T>(batch: T[]): T[] {
+  if (batch.length > MAX_DOCUMENTS)
     throw invalidArgument(`A request may be for ${MAX_DOCUMENTS} documents at most.`);
-  return sent;
+  return batch;
 }
 
-export const parseWrites = (sent: SentWrite[] = []): Write[] =>
-  expectBatchWithinLimit(sent).map(writeFrom);
+export const parseWrites = (sentWrites: SentWrite[] = []): Write[] =>
+  expectBatchWithinLimit(sentWrites).map(writeFrom);
 
-function writeFrom(sent: SentWrite): Write {
-  const { exists, updateTime } = sent.currentDocument ?? {};
+function writeFrom(sentWrite: SentWrite): Write {
+  const { exists, updateTime } = sentWrite.currentDocument ?? {};
   const expect = {
     exists,
     updated: updateTime === undefined ? undefined : parseTimestamp(updateTime),
   };
-  if (sent.update) {
+  if (sentWrite.update) {
     return {
       kind: 'set',
-      path: parseReference(sent.update.name),
+      path: parseReference(sentWrite.update.name),
       expect,
-      fields: sent.update.fields ?? {},
-      mask: sent.updateMask && (sent.updateMask.fieldPaths ?? []).map(parseFieldPath),
-      transforms: sent.updateTransforms?.map(transformFrom),
+      fields: sentWrite.update.fields ?? {},
+      mask: sentWrite.updateMask && (sentWrite.updateMask.fieldPaths ?? []).map(parseFieldPath),
+      transforms: sentWrite.updateTransforms?.map(transformFrom),
     };
   }
-  if (sent.delete) return { kind: 'delete', path: parseReference(sent.delete), expect };
-  if (sent.verify) return { kind: 'verify', path: parseReference(sent.verify), expect };
+  if (sentWrite.delete) return { kind: 'delete', path: parseReference(sentWrite.delete), expect };
+  if (sentWrite.verify) return { kind: 'verify', path: parseReference(sentWrite.verify), expect };
   throw invalidArgument('This kind of write is unknown.');
 }
 
-function transformFrom(sent: SentTransform): Transform {
-  const field = parseFieldPath(sent.fieldPath);
-  if (sent.setToServerValue === 'REQUEST_TIME') return { field, to: 'serverTime' };
-  const { increment, appendMissingElements, removeAllFromArray } = sent;
+function transformFrom(sentTransform: SentTransform): Transform {
+  const field = parseFieldPath(sentTransform.fieldPath);
+  if (sentTransform.setToServerValue === 'REQUEST_TIME') return { field, to: 'serverTime' };
+  const { increment, appendMissingElements, removeAllFromArray } = sentTransform;
   if (increment) return { field, to: 'increment', by: increment };
   if (appendMissingElements) return { field, to: 'union', by: appendMissingElements.values ?? [] };
   if (removeAllFromArray) return { field, to: 'difference', by: removeAllFromArray.values ?? [] };
-  throw invalidArgument(`"${sent.fieldPath}" is changed in an unknown way.`);
+  throw invalidArgument(`"${sentTransform.fieldPath}" is changed in an unknown way.`);
 }
 
 const ERROR_CODES: Record<DatabaseErrorCode, [code: number, status: number]> = {
@@ -208,15 +213,15 @@ const TEMPORARY_ERRORS = new Set([5, 10, 13]);
  * errors are reported in a way that makes them retry.
  */
 export function toFailure(error: unknown): Failure {
-  let known = error;
-  if (!(known instanceof DatabaseError)) {
+  let databaseError = error;
+  if (!(databaseError instanceof DatabaseError)) {
     console.error(error);
     const { errcode } = error as { errcode?: number };
-    known = TEMPORARY_ERRORS.has((errcode ?? 0) & 0xff)
+    databaseError = TEMPORARY_ERRORS.has((errcode ?? 0) & 0xff)
       ? new DatabaseError('UNAVAILABLE', 'The database cannot be written at the moment.')
       : invalidArgument('The request cannot be understood.');
   }
-  const { reason, message } = known as DatabaseError;
+  const { reason, message } = databaseError as DatabaseError;
   const [code, httpStatus] = ERROR_CODES[reason];
   return { reason, code, httpStatus, message };
 }

@@ -14,10 +14,10 @@ export class Ports {
   private servers: Server[] = [];
 
   /** Opens all ports, each with its request handler. Throws a `StartError` if one of them can't be opened. */
-  async startListening(host: string, answers: Record<number, RequestHandler>): Promise<void> {
+  async startListening(host: string, handlers: Record<number, RequestHandler>): Promise<void> {
     setInterval(endRequestsToFreeMemory, 50).unref();
     this.servers = await Promise.all(
-      Object.entries(answers).map(([port, answer]) =>
+      Object.entries(handlers).map(([port, handler]) =>
         listen(host, Number(port), (request, response) => {
           // Refuses bodies without a length: reading one that arrives in many tiny chunks would keep the server busy. Browsers
           // send the length.
@@ -33,7 +33,7 @@ export class Ports {
             this.unanswered.delete(response);
             memoryUses.delete(response);
           });
-          void this.opening.promise.then(() => answer(request, response));
+          void this.opening.promise.then(() => handler(request, response));
         }),
       ),
     );
@@ -66,8 +66,8 @@ export class Ports {
   }
 }
 
-function listen(host: string, port: number, answer: RequestHandler): Promise<Server> {
-  const server = createServer({ keepAliveTimeout: 65_000 }, answer);
+function listen(host: string, port: number, handler: RequestHandler): Promise<Server> {
+  const server = createServer({ keepAliveTimeout: 65_000 }, handler);
   return new Promise((resolve, reject) => {
     server.once('listening', () => resolve(server));
     server.once('error', ({ code, message }: NodeJS.ErrnoException) => {

@@ -38,42 +38,49 @@ export function storageHandler(
   files: LocalFiles,
   rules: FileRules,
   identify: (token?: string) => Requester,
-  uploaded: (file: NewFile) => void,
+  onUpload: (file: NewFile) => void,
   allowance = new DailyQuota(MAX_FILE_BYTES_PER_DAY),
 ) {
   const uploads = new Map<string, Upload>();
 
-  function demand({ allowed, reason }: Verdict, who: Requester, what: string): void {
+  function demand({ allowed, reason }: Verdict, requester: Requester, action: string): void {
     if (allowed) return;
-    console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (storage.rules, ${reason})`);
+    console.warn(
+      `Refused: ${action} for ${requester?.uid ?? 'a guest'} (storage.rules, ${reason})`,
+    );
     throw new RequestError(403, 'Permission denied.');
   }
 
-  function demandWrite(who: Requester, path: string, size: number, contentType: string): void {
-    const before = files.find(path);
-    const kind = before ? 'update' : 'create';
+  function demandWrite(
+    requester: Requester,
+    path: string,
+    size: number,
+    contentType: string,
+  ): void {
+    const storedFile = files.find(path);
+    const kind = storedFile ? 'update' : 'create';
     demand(
-      rules.write(who, kind, path, before, { size, contentType }),
-      who,
+      rules.write(requester, kind, path, storedFile, { size, contentType }),
+      requester,
       `${kind} file ${path}`,
     );
   }
 
   async function keep(
-    who: Requester,
+    requester: Requester,
     { path, description, size }: Pick<Upload, 'path' | 'description' | 'size'>,
     content: Buffer | string,
   ) {
     const { contentType = 'application/octet-stream', metadata } = description;
     if (!/^[\x20-\x7e]{1,200}$/.test(contentType)) throw new RequestError(400, 'Odd content type.');
-    demandWrite(who, path, size, contentType);
+    demandWrite(requester, path, size, contentType);
     // Status 402, because clients would try again if the server seemed to be busy.
     if (allowance.isUsedUp()) throw new RequestError(402, 'Enough for one day.');
     allowance.count(size);
-    const along = () => uploaded({ path, contentType });
+    const reportUpload = () => onUpload({ path, contentType });
     return describeFile(
       await files.store(path, content, contentType, {
-        beforeCommit: along,
+        beforeCommit: reportUpload,
         customMetadata: metadata,
       }),
     );
@@ -82,26 +89,26 @@ export function storageHandler(
   async function receive(
     request: IncomingMessage,
     response: ServerResponse,
-    who: Requester,
+    requester: Requester,
     url: URL,
   ) {
     const { headers } = request;
     const command = String(headers['x-goog-upload-command'] ?? '');
     const uploadId = url.searchParams.get('upload_id');
-    if (uploadId) return receivePiece(request, response, who, uploadId, command);
+    if (uploadId) return receivePiece(request, response, requester, uploadId, command);
     const path = pathFrom(url.searchParams.get('name') ?? '');
     if (command !== 'start') {
       const { description, bytes } = splitUpload(await readBytes(request), headers['content-type']);
-      const reply = await keep(who, { path, description, size: bytes.length }, bytes);
+      const reply = await keep(requester, { path, description, size: bytes.length }, bytes);
       return send(response, 200, reply);
     }
     const description = descriptionFrom(await readBytes(request, 100_000));
     description.contentType ??= headers['x-goog-upload-header-content-type'] as string | undefined;
     const size = Number(headers['x-goog-upload-header-content-length'] ?? 0);
-    demandWrite(who, path, size, description.contentType ?? '');
-    await forgetOldUploads(who?.uid);
+    demandWrite(requester, path, size, description.contentType ?? '');
+    await forgetOldUploads(requester?.uid);
     const id = randomUUID();
-    uploads.set(id, { uid: who?.uid, path, description, size: 0, begunAt: Date.now() });
+    uploads.set(id, { uid: requester?.uid, path, description, size: 0, begunAt: Date.now() });
     url.searchParams.set('upload_id', id);
     response.setHeader('X-Goog-Upload-Status', 'active');
     response.setHeader(
@@ -114,16 +121,16 @@ export function storageHandler(
   async function receivePiece(
     request: IncomingMessage,
     response: ServerResponse,
-    who: Requester,
+    requester: Requester,
     id: string,
     command: string,
   ) {
     const upload = uploads.get(id);
     if (!upload) throw new RequestError(404, 'Unknown upload.');
-    const status = (text: string) => response.setHeader('X-Goog-Upload-Status', text);
+    const setStatus = (text: string) => response.setHeader('X-Goog-Upload-Status', text);
     if (command.includes('cancel')) {
       await forget(id);
-      status('cancelled');
+      setStatus('cancelled');
       return send(response, 200, {});
     }
     if (command.includes('upload')) {
@@ -140,14 +147,14 @@ export function storageHandler(
     }
     if (command.includes('finalize')) {
       try {
-        const reply = await keep(who, upload, id);
-        status('final');
+        const reply = await keep(requester, upload, id);
+        setStatus('final');
         return send(response, 200, reply);
       } finally {
         await forget(id);
       }
     }
-    status('active');
+    setStatus('active');
     response.setHeader('X-Goog-Upload-Size-Received', upload.size);
     send(response, 200, {});
   }
@@ -158,22 +165,24 @@ export function storageHandler(
   }
 
   async function forgetOldUploads(uid?: string): Promise<void> {
-    const own = [...uploads.keys()].filter((id) => uploads.get(id)!.uid === uid);
-    const tooMany = new Set(own.slice(0, Math.max(0, own.length - MAX_UPLOADS + 1)));
+    const ownUploadIds = [...uploads.keys()].filter((id) => uploads.get(id)!.uid === uid);
+    const excessIds = new Set(
+      ownUploadIds.slice(0, Math.max(0, ownUploadIds.length - MAX_UPLOADS + 1)),
+    );
     for (const [id, { begunAt }] of uploads) {
-      if (tooMany.has(id) || Date.now() - begunAt > MAX_UPLOAD_AGE) await forget(id);
+      if (excessIds.has(id) || Date.now() - begunAt > MAX_UPLOAD_AGE) await forget(id);
     }
   }
 
   async function download(response: ServerResponse, file: StoredFile): Promise<void> {
     const name = encodeURIComponent(file.path.split('/').at(-1)!);
-    const use = INLINE_TYPES.test(file.contentType) ? 'inline' : 'attachment';
+    const disposition = INLINE_TYPES.test(file.contentType) ? 'inline' : 'attachment';
     await pipeline(
       files.stream(file),
       response.writeHead(200, {
         'Content-Type': file.contentType,
         'Content-Length': file.size,
-        'Content-Disposition': `${use}; filename*=UTF-8''${name}`,
+        'Content-Disposition': `${disposition}; filename*=UTF-8''${name}`,
         // A file that is replaced gets a new URL, so this one can be cached for ever.
         'Cache-Control': 'private, max-age=31536000, immutable',
         // Browsers cache a picture without the CORS permission that scripts need. With this header, they fetch the picture again
@@ -188,18 +197,20 @@ export function storageHandler(
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(request.url ?? '/', 'http://store');
-    const [, encoded] = /^\/v0\/b\/[^/]+\/o(?:\/(.*))?$/.exec(url.pathname) ?? [];
+    const [, encodedPath] = /^\/v0\/b\/[^/]+\/o(?:\/(.*))?$/.exec(url.pathname) ?? [];
     const isRoot = /\/o\/?$/.test(url.pathname);
     if (request.method === 'POST' && isRoot) {
-      const who = whoAsks(request);
-      return runOnBehalfOf(requesterIdOf(who, request), () => receive(request, response, who, url));
+      const requester = whoAsks(request);
+      return runOnBehalfOf(requesterIdOf(requester, request), () =>
+        receive(request, response, requester, url),
+      );
     }
     if (request.method === 'GET' && isRoot) return send(response, 200, list(whoAsks(request), url));
-    const path = pathFrom(decodeURIComponent(encoded ?? ''));
+    const path = pathFrom(decodeURIComponent(encodedPath ?? ''));
     const file = files.find(path);
-    const asked = url.searchParams;
-    if (request.method === 'GET' && file && isTokenOf(file, asked.get('token'))) {
-      return asked.get('alt') === 'media'
+    const parameters = url.searchParams;
+    if (request.method === 'GET' && file && isTokenOf(file, parameters.get('token'))) {
+      return parameters.get('alt') === 'media'
         ? download(response, file)
         : send(response, 200, describeFile(file));
     }
@@ -207,7 +218,7 @@ export function storageHandler(
     if (request.method === 'GET') {
       demand(rules.get(who, path, file), who, `get file ${path}`);
       if (!file) throw new RequestError(404, 'Not Found.');
-      return asked.get('alt') === 'media'
+      return parameters.get('alt') === 'media'
         ? download(response, file)
         : send(response, 200, describeFile(file));
     }
@@ -218,23 +229,23 @@ export function storageHandler(
     response.writeHead(204).end();
   }
 
-  function list(who: Requester, { searchParams }: URL) {
+  function list(requester: Requester, { searchParams }: URL) {
     const prefix = searchParams.get('prefix') ?? '';
-    demand(rules.list(who, prefix.replace(/\/$/, '')), who, `list files ${prefix}`);
-    const most = Math.min(Number(searchParams.get('maxResults')) || 1000, 1000);
-    const after = searchParams.get('pageToken') ?? '';
+    demand(rules.list(requester, prefix.replace(/\/$/, '')), requester, `list files ${prefix}`);
+    const maxResults = Math.min(Number(searchParams.get('maxResults')) || 1000, 1000);
+    const pageToken = searchParams.get('pageToken') ?? '';
     const entries = new Set<string>();
     for (const { path } of files.findAll(prefix)) {
-      const slash = searchParams.get('delimiter') ? path.indexOf('/', prefix.length) : -1;
-      const entry = slash < 0 ? path : path.slice(0, slash + 1);
-      if (entry > after) entries.add(entry);
+      const slashIndex = searchParams.get('delimiter') ? path.indexOf('/', prefix.length) : -1;
+      const entry = slashIndex < 0 ? path : path.slice(0, slashIndex + 1);
+      if (entry > pageToken) entries.add(entry);
     }
-    const page = [...entries].slice(0, most);
+    const page = [...entries].slice(0, maxResults);
     const isFolder = (entry: string) => entry.endsWith('/');
     return {
       prefixes: page.filter(isFolder),
       items: page.filter((entry) => !isFolder(entry)).map((name) => ({ name, bucket: BUCKET })),
-      ...(entries.size > most && { nextPageToken: page.at(-1) }),
+      ...(entries.size > maxResults && { nextPageToken: page.at(-1) }),
     };
   }
 
@@ -251,8 +262,8 @@ export function storageHandler(
     if (handleCors(request, response)) return;
     answer(request, response).catch((error: unknown) => {
       if (response.headersSent) return void response.destroy();
-      const isOdd = error instanceof URIError;
-      const status = isOdd ? 400 : error instanceof RequestError ? error.status : 500;
+      const isMalformedUrl = error instanceof URIError;
+      const status = isMalformedUrl ? 400 : error instanceof RequestError ? error.status : 500;
       if (status === 500) console.error('A file could not be handled:', error);
       const message = status === 500 ? 'Internal error.' : (error as Error).message;
       send(response, status, { error: { code: status, message } });
@@ -290,25 +301,26 @@ function descriptionFrom(bytes: Buffer): FileDescription {
 /** Splits the body of a small upload into the description and the file that follows it. */
 export function splitUpload(
   body: Buffer,
-  type = '',
+  contentType = '',
 ): { description: FileDescription; bytes: Buffer } {
-  const boundary = /boundary="?([^";]+)/.exec(type)?.[1];
-  if (!boundary) return { description: { contentType: type || undefined }, bytes: body };
-  const found: { head: string; content: Buffer }[] = [];
-  const line = `--${boundary}`;
-  let start = body.indexOf(line);
-  while (found.length < 2) {
-    const head = body.indexOf('\r\n\r\n', start);
-    const end = body.indexOf(`\r\n${line}`, head);
-    if (start < 0 || head < 0 || end < 0) throw new RequestError(400, 'The upload is not whole.');
-    found.push({
-      head: body.subarray(start, head).toString('utf8'),
-      content: body.subarray(head + 4, end),
+  const boundary = /boundary="?([^";]+)/.exec(contentType)?.[1];
+  if (!boundary) return { description: { contentType: contentType || undefined }, bytes: body };
+  const parts: { head: string; content: Buffer }[] = [];
+  const boundaryLine = `--${boundary}`;
+  let start = body.indexOf(boundaryLine);
+  while (parts.length < 2) {
+    const headEnd = body.indexOf('\r\n\r\n', start);
+    const end = body.indexOf(`\r\n${boundaryLine}`, headEnd);
+    if (start < 0 || headEnd < 0 || end < 0)
+      throw new RequestError(400, 'The upload is not whole.');
+    parts.push({
+      head: body.subarray(start, headEnd).toString('utf8'),
+      content: body.subarray(headEnd + 4, end),
     });
     start = end + 2;
   }
-  const [first, second] = found as [(typeof found)[0], (typeof found)[0]];
-  const description = descriptionFrom(first.content);
-  description.contentType ??= /^content-type: *(.+)$/im.exec(second.head)?.[1];
-  return { description, bytes: second.content };
+  const [descriptionPart, filePart] = parts as [(typeof parts)[0], (typeof parts)[0]];
+  const description = descriptionFrom(descriptionPart.content);
+  description.contentType ??= /^content-type: *(.+)$/im.exec(filePart.head)?.[1];
+  return { description, bytes: filePart.content };
 }

@@ -77,8 +77,8 @@ function services(calendar: Calendar): RecordsByPath {
 
 /** Returns a booking for each status, the oldest first, and two appointments. */
 function booked(calendar: Calendar): RecordsByPath {
-  const all = productRecords(calendar);
-  const schedule = (days: number, start: string, end: string) => {
+  const products = productRecords(calendar);
+  const createSchedule = (days: number, start: string, end: string) => {
     const date = calendar.dateInDays(days);
     return {
       active: true,
@@ -88,7 +88,7 @@ function booked(calendar: Calendar): RecordsByPath {
     };
   };
   const item = (id: string) => {
-    const product = all[id]!;
+    const product = products[id]!;
     const price = product['discountedPrice'] as number;
     const value = product['gst'] as number;
     const total = price - price / (1 + value / 100);
@@ -106,22 +106,32 @@ function booked(calendar: Calendar): RecordsByPath {
       additionalInfo: null,
     };
   };
-  const booking = (status: string, id: string, when: Fields, created: number): Fields => ({
+  const createBooking = (
+    status: string,
+    id: string,
+    bookingSchedule: Fields,
+    daysAgo: number,
+  ): Fields => ({
     item: item(id),
-    schedule: when,
-    vendor: { id: all[id]!['vendorId'] },
+    schedule: bookingSchedule,
+    vendor: { id: products[id]!['vendorId'] },
     user: { id: 'meera', name: nameOf('meera'), address: null },
     status,
     payment: { required: false },
     additionalInfo: null,
-    createdAt: calendar.dateInDays(-created),
+    createdAt: calendar.dateInDays(-daysAgo),
   });
-  const cleaning = (status: string, when: Fields, created: number, rooms: string): Fields => {
+  const createCleaning = (
+    status: string,
+    bookingSchedule: Fields,
+    daysAgo: number,
+    rooms: string,
+  ): Fields => {
     const additionalInfo = {
       customInput: { active: true, required: true, label: 'How many rooms?', value: rooms },
     };
     return {
-      ...booking(status, 'deep-cleaning', when, created),
+      ...createBooking(status, 'deep-cleaning', bookingSchedule, daysAgo),
       item: { ...item('deep-cleaning'), additionalInfo },
       user: {
         id: 'meera',
@@ -132,11 +142,11 @@ function booked(calendar: Calendar): RecordsByPath {
       additionalInfo,
     };
   };
-  const appointment = (status: string, customer: 'meera' | 'rahul', days: number): Fields => {
+  const createAppointment = (status: string, customer: 'meera' | 'rahul', days: number): Fields => {
     const { id, name, price } = item('dentist-check');
     return {
       item: { id, name, price },
-      schedule: schedule(days, '09:30', '10:00'),
+      schedule: createSchedule(days, '09:30', '10:00'),
       vendor: { id: '' },
       user: { id: customer, name: nameOf(customer) },
       status,
@@ -145,24 +155,34 @@ function booked(calendar: Calendar): RecordsByPath {
   };
   return {
     'bookings/completed': {
-      ...cleaning('completed', schedule(-14, '14:00', '18:00'), 20, '4'),
+      ...createCleaning('completed', createSchedule(-14, '14:00', '18:00'), 20, '4'),
       payment: { completed: true, mode: 'cash', status: 'completed', details: { amount: 1800 } },
     },
-    'bookings/claimed': booking('claimed', 'haircut', schedule(-1, '16:00', '17:00'), 6),
-    'bookings/rejected': booking('rejected', 'haircut', schedule(-5, '15:00', '16:00'), 9),
-    'bookings/accepted': cleaning('accepted', schedule(5, '09:00', '13:00'), 2, '3'),
-    'bookings/pending': booking('pending', 'haircut', schedule(3, '10:00', '11:00'), 1),
-    'appointments/meera': appointment('accepted', 'meera', 4),
-    'appointments/rahul': appointment('rejected', 'rahul', 1),
+    'bookings/claimed': createBooking(
+      'claimed',
+      'haircut',
+      createSchedule(-1, '16:00', '17:00'),
+      6,
+    ),
+    'bookings/rejected': createBooking(
+      'rejected',
+      'haircut',
+      createSchedule(-5, '15:00', '16:00'),
+      9,
+    ),
+    'bookings/accepted': createCleaning('accepted', createSchedule(5, '09:00', '13:00'), 2, '3'),
+    'bookings/pending': createBooking('pending', 'haircut', createSchedule(3, '10:00', '11:00'), 1),
+    'appointments/meera': createAppointment('accepted', 'meera', 4),
+    'appointments/rahul': createAppointment('rejected', 'rahul', 1),
   };
 }
 
 function subscriptions(calendar: Calendar): RecordsByPath {
-  const all = productRecords(calendar);
+  const products = productRecords(calendar);
   const clock = { now: () => calendar.now, timeZone: calendar.zone };
   const address = { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) };
   const subscription = (productId: string, price: number, terms: Fields & { count: number }) => {
-    const { prodName: name, coverPic: img } = all[productId] as unknown as Product;
+    const { prodName: name, coverPic: img } = products[productId] as unknown as Product;
     const { count: quantity } = terms;
     const deliverySlot = { start: '09:00 AM', end: '12:00 PM' };
     const subData = { ...terms, qtyPerDay: 1, totalDeliveries: quantity, deliverySlot };
@@ -171,18 +191,18 @@ function subscriptions(calendar: Calendar): RecordsByPath {
       { productId, name, img, price, quantity, subData },
       {
         price: price * quantity,
-        served: weekdays,
+        deliveryWeekdays: weekdays,
         user: { id: 'meera', name: nameOf('meera') },
         address,
         payment: { mode: 'cash' },
       },
     );
   };
-  const days = { totalWeeks: 4, deliveryDays: ['Monday', 'Thursday'] };
+  const weeklyTerms = { totalWeeks: 4, deliveryDays: ['Monday', 'Thursday'] };
   return {
     'subscriptions/milk': subscription('milk', 58.9, { type: 'daily', count: 20 }),
     'subscriptions/bread': {
-      ...subscription('white-bread', 41.4, { type: 'weekly', count: 8, ...days }),
+      ...subscription('white-bread', 41.4, { type: 'weekly', count: 8, ...weeklyTerms }),
       active: false,
       createdAt: calendar.dateInDays(-2),
     },
@@ -191,7 +211,12 @@ function subscriptions(calendar: Calendar): RecordsByPath {
 
 function parcels(calendar: Calendar): RecordsByPath {
   const town = { city: 'New Delhi', state: 'Delhi' };
-  const parcel = (status: string, days: number, cost: number, packageDetails: string): Fields => {
+  const createParcel = (
+    status: string,
+    days: number,
+    cost: number,
+    packageDetails: string,
+  ): Fields => {
     const date = calendar.dateInDays(days);
     const [name, month, day, year] = timeSlotDayId(date, calendar.zone).split(' ');
     return {
@@ -217,17 +242,17 @@ function parcels(calendar: Calendar): RecordsByPath {
   return {
     'features/pickDrop/orders/parcel-cancelled': {
       orderId: 'P1',
-      ...parcel('cancelled', -15, 610, 'A bicycle'),
+      ...createParcel('cancelled', -15, 610, 'A bicycle'),
       cancelData: { reason: 'Wallet balance too low' },
     },
     'features/pickDrop/orders/parcel-delivered': {
       orderId: 'P2',
-      ...parcel('delivered', -10, 126.34, 'Keys'),
+      ...createParcel('delivered', -10, 126.34, 'Keys'),
       delivery: { cost: 126.34, agentId: 'divya' },
     },
     'features/pickDrop/orders/parcel-picked': {
       orderId: 'P3',
-      ...parcel('picked', -1, 158.66, 'A box of books'),
+      ...createParcel('picked', -1, 158.66, 'A box of books'),
       delivery: { cost: 158.66, agentId: 'dev' },
     },
     'counters/parcels': { last: 3 },

@@ -261,13 +261,13 @@ function ratings(calendar: Calendar): RecordsByPath {
     uid: string,
     stars: number,
     review: string,
-    days: number,
+    daysAgo: number,
   ): RecordsByPath => ({
     [`products/${product}/ratings/${uid}`]: {
       rating: stars,
       review,
       photos: [],
-      createdAt: calendar.dateInDays(-days),
+      createdAt: calendar.dateInDays(-daysAgo),
       status: 'approved',
     },
   });

@@ -5,7 +5,7 @@ import { type Calendar, picture, type RecordsByPath } from './sample.ts';
 
 export function chatRecords(calendar: Calendar): RecordsByPath {
   const today = new Date(calendar.now.getTime() - 30 * 60_000);
-  const earlier = new Date(calendar.now.getTime() - 35 * 60_000);
+  const earlierTime = new Date(calendar.now.getTime() - 35 * 60_000);
   return {
     ...orderMessageRecords(calendar),
     ...meerasChatRecords(calendar),
@@ -26,7 +26,7 @@ export function chatRecords(calendar: Calendar): RecordsByPath {
       calendar.dateInDays(-5),
     ),
     'chats/rahul/messages/2': {
-      ...createSampleMessage('user', 'Can you get me mangoes for Friday?', earlier),
+      ...createSampleMessage('user', 'Can you get me mangoes for Friday?', earlierTime),
       isRead: false,
     },
     'chats/rahul/messages/3': {
@@ -64,8 +64,8 @@ const createSampleMessage = (author: 'user' | 'admin', message: string, createdA
 function orderMessageRecords(calendar: Calendar): RecordsByPath {
   const records: RecordsByPath = {};
   for (const [path, order] of Object.entries(orderRecords(calendar))) {
-    const [collection, id = '', below] = path.split('/');
-    if (collection !== 'orders' || below || order['orderType'] === 'quotation') continue;
+    const [collection, id = '', subcollection] = path.split('/');
+    if (collection !== 'orders' || subcollection || order['orderType'] === 'quotation') continue;
     const timeline = order['timeline'] as Record<string, { time: Date }>;
     const customer = order['userId'] as string;
     for (const [status, { time }] of Object.entries(timeline)) {

@@ -70,17 +70,20 @@ const LINKS = {
 };
 
 function widgets(calendar: Calendar): RecordsByPath {
-  const all = productRecords(calendar);
-  const chosen = (widget: string, ids: string[]): RecordsByPath => ({
+  const products = productRecords(calendar);
+  const createWidgetProducts = (widget: string, ids: string[]): RecordsByPath => ({
     [`widgets/${widget}`]: {},
     ...Object.fromEntries(
       ids.map((id, position) => [
         `widgets/${widget}/products/${id}`,
-        { data: all[id], sortedAt: calendar.dateInDays(-position) },
+        { data: products[id], sortedAt: calendar.dateInDays(-position) },
       ]),
     ),
   });
-  const slides = (widget: string, entries: [art: string, target: Fields][]): RecordsByPath => ({
+  const createSlides = (
+    widget: string,
+    entries: [art: string, target: Fields][],
+  ): RecordsByPath => ({
     [`widgets/${widget}`]: {},
     ...Object.fromEntries(
       entries.map(([art, target], position) => [
@@ -95,18 +98,24 @@ function widgets(calendar: Calendar): RecordsByPath {
     ),
   });
   return {
-    ...slides('home-slides', [
+    ...createSlides('home-slides', [
       ['banner-fresh', LINKS.vegetables],
       ['banner-household', LINKS.home],
     ]),
-    ...slides('home-pictures', [
+    ...createSlides('home-pictures', [
       ['product-mangoes', LINKS.mangoes],
       ['product-lamp-lit', LINKS.gifts],
     ]),
-    ...chosen('home-favourites', ['mangoes', 'tomatoes', 'assam-tea', 'croissants', 'table-lamp']),
-    ...chosen('home-breakfast', ['milk', 'white-bread', 'strawberry-jam']),
-    ...chosen('farm-goods', ['goat-cheese']),
-    ...chosen('gift-ideas', ['breakfast-box', 'table-lamp', 'cushion']),
+    ...createWidgetProducts('home-favourites', [
+      'mangoes',
+      'tomatoes',
+      'assam-tea',
+      'croissants',
+      'table-lamp',
+    ]),
+    ...createWidgetProducts('home-breakfast', ['milk', 'white-bread', 'strawberry-jam']),
+    ...createWidgetProducts('farm-goods', ['goat-cheese']),
+    ...createWidgetProducts('gift-ideas', ['breakfast-box', 'table-lamp', 'cushion']),
     'widgets/home-categories': {
       categoryList: [
         'fruit-vegetables',
@@ -175,8 +184,8 @@ function widgets(calendar: Calendar): RecordsByPath {
 }
 
 function promotions(calendar: Calendar): RecordsByPath {
-  const all = productRecords(calendar);
-  const slide = (art: string, index: number, target: Fields): RecordsByPath => ({
+  const products = productRecords(calendar);
+  const createSlide = (art: string, index: number, target: Fields): RecordsByPath => ({
     [`features/banners/images/image${index}`]: {
       active: true,
       org: picture(`banners/images/image${index}/image${index}.png`, art).url,
@@ -184,7 +193,7 @@ function promotions(calendar: Calendar): RecordsByPath {
       uploadedAt: calendar.dateInDays(-7),
     },
   });
-  const offer = (
+  const createOffer = (
     id: string,
     position: number,
     name: string,
@@ -202,17 +211,17 @@ function promotions(calendar: Calendar): RecordsByPath {
   });
   return {
     'features/banners': { isActive: true },
-    ...slide('banner-household', 1, LINKS.lamp),
-    ...slide('banner-fresh', 2, LINKS.vegetables),
-    ...slide('product-flowers', 3, LINKS.friends),
+    ...createSlide('banner-household', 1, LINKS.lamp),
+    ...createSlide('banner-fresh', 2, LINKS.vegetables),
+    ...createSlide('product-flowers', 3, LINKS.friends),
     'features/bestsellers': { isActive: true },
     ...Object.fromEntries(
       ['mangoes', 'bananas', 'basmati-rice', 'assam-tea', 'table-lamp'].map((id, position) => [
         `features/bestsellers/products/${id}`,
-        { data: all[id], sortedAt: calendar.dateInDays(-position) },
+        { data: products[id], sortedAt: calendar.dateInDays(-position) },
       ]),
     ),
-    ...offer(
+    ...createOffer(
       'tea-time',
       0,
       'Tea time',
@@ -220,7 +229,7 @@ function promotions(calendar: Calendar): RecordsByPath {
       'product-tea',
       link('product', 'assam-tea', 'Assam tea 250 g'),
     ),
-    ...offer(
+    ...createOffer(
       'clean-home',
       1,
       'Clean home',
@@ -228,7 +237,7 @@ function promotions(calendar: Calendar): RecordsByPath {
       'banner-household',
       LINKS.home,
     ),
-    ...offer(
+    ...createOffer(
       'bring-a-friend',
       2,
       'Bring a friend',

@@ -17,8 +17,8 @@ export interface NewStore {
  * Returns the error for a phone number without a country code. The code isn't guessed: only this number can become the first
  * administrator, and the sign-in suggests its country to all customers.
  */
-export const missingCountryCodeMessage = (typed: string): string =>
-  `"${typed}" isn't a phone number with a country code, such as "+49 151 23456789".`;
+export const missingCountryCodeMessage = (phoneNumber: string): string =>
+  `"${phoneNumber}" isn't a phone number with a country code, such as "+49 151 23456789".`;
 
 /** Returns the records that every store needs and that no screen can create. */
 export async function createInitialRecords(

@@ -28,7 +28,7 @@ export function createSampleLine(
   const unit = product && unitPrice(product, quantity, label);
   if (!unit) throw new Error(`The sample store has no "${id}" ${label ?? ''}.`);
   const row = product.priceList?.find(({ weight }) => weight === label);
-  const made = createProductLine({ productId: id }, product, quantity, unit, row);
+  const line = createProductLine({ productId: id }, product, quantity, unit, row);
   const text = product.prodDesc.replace(/<[^>]*>/g, '');
-  return { ...made, description: made.description || text };
+  return { ...line, description: line.description || text };
 }

@@ -23,15 +23,15 @@ export const phoneOf = (uid: Customer): string => PEOPLE[uid][1];
 export const ACCOUNTS = Object.entries(PEOPLE).map(([uid, [, phoneNo]]) => ({ uid, phoneNo }));
 
 export function peopleRecords(calendar: Calendar): RecordsByPath {
-  const more: Partial<Record<keyof typeof PEOPLE, Fields>> = {
+  const otherFields: Partial<Record<keyof typeof PEOPLE, Fields>> = {
     dev: { latitude: 28.6395, longitude: 77.2205 },
     divya: { latitude: 28.683, longitude: 77.235 },
     meera: {
       email: 'meera@example.com',
       defaultAddress: { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) },
       wallet: {
-        balance: total(MEERAS_MONEY),
-        cashback: total(MEERAS_CASHBACK),
+        balance: sumMovements(MEERAS_MONEY),
+        cashback: sumMovements(MEERAS_CASHBACK),
         lastTransactions: {},
       },
     },
@@ -74,7 +74,7 @@ export function peopleRecords(calendar: Calendar): RecordsByPath {
           setFromUI: true,
           wallet: { balance: 25, cashback: 0, lastTransactions: {} },
           deviceTokens: [],
-          ...more[uid as keyof typeof PEOPLE],
+          ...otherFields[uid as keyof typeof PEOPLE],
         },
       ]),
     ),
@@ -148,7 +148,7 @@ const MEERAS_MONEY: WalletMovement[] = [
 ];
 const MEERAS_CASHBACK: WalletMovement[] = [['birthday', 50, 'Added by Corner Shop', 28]];
 
-const total = (movements: WalletMovement[]) =>
+const sumMovements = (movements: WalletMovement[]) =>
   Math.round(movements.reduce((sum, [, amount]) => sum + amount, 0) * 100) / 100;
 
 const credit = (amount: number, message: string, createdAt: Date) => ({

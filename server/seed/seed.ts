@@ -47,14 +47,14 @@ export async function seedEmpty(host: Host): Promise<void> {
 export async function seed(host: Host): Promise<void> {
   const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
-  const [addresses] = await Promise.all([
+  const [fileUrls] = await Promise.all([
     storeSampleFiles(host, batches),
     ...ACCOUNTS.map((account) => host.accounts.create(account)),
   ]);
   for (const batch of batches) {
     await host.db.transaction(async (documents) => {
       for (const [path, fields] of Object.entries(batch)) {
-        documents.set(path, replaceSampleFileUrls(fields, addresses) as Fields);
+        documents.set(path, replaceSampleFileUrls(fields, fileUrls) as Fields);
       }
     });
   }
@@ -92,12 +92,12 @@ export function findSampleFileUrls(value: unknown): SampleFileUrl[] {
   return isContainer(value) ? Object.values(value).flatMap(findSampleFileUrls) : [];
 }
 
-function replaceSampleFileUrls(value: unknown, addresses: Map<string, string>): unknown {
-  if (value instanceof SampleFileUrl) return addresses.get(value.path);
-  if (Array.isArray(value)) return value.map((item) => replaceSampleFileUrls(item, addresses));
+function replaceSampleFileUrls(value: unknown, fileUrls: Map<string, string>): unknown {
+  if (value instanceof SampleFileUrl) return fileUrls.get(value.path);
+  if (Array.isArray(value)) return value.map((item) => replaceSampleFileUrls(item, fileUrls));
   if (!isContainer(value)) return value;
   return Object.fromEntries(
-    Object.entries(value).map(([name, item]) => [name, replaceSampleFileUrls(item, addresses)]),
+    Object.entries(value).map(([name, item]) => [name, replaceSampleFileUrls(item, fileUrls)]),
   );
 }
 

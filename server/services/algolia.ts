@@ -33,15 +33,15 @@ export function algolia(
           customRanking: ['desc(sortedAt)'],
           // Customers can scroll through all results.
           paginationLimitedTo: 20_000,
-          replicas: PRODUCT_SORTINGS.map((one) => sortedIndexName(indexName, one)),
+          replicas: PRODUCT_SORTINGS.map((sorting) => sortedIndexName(indexName, sorting)),
         },
         forwardToReplicas: true,
       });
       await client.waitForTask({ indexName, taskID });
-      for (const one of PRODUCT_SORTINGS) {
+      for (const sorting of PRODUCT_SORTINGS) {
         await client.setSettings({
-          indexName: sortedIndexName(indexName, one),
-          indexSettings: { ranking: [`${one.order}(${one.by})`, 'custom'] },
+          indexName: sortedIndexName(indexName, sorting),
+          indexSettings: { ranking: [`${sorting.order}(${sorting.by})`, 'custom'] },
         });
       }
     },

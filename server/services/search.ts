@@ -55,18 +55,23 @@ export class SearchEngines implements Search {
       );
     }
     // Resets the settings of an engine that the store may have used before.
-    const none: Fields = { ALGOLIA_APP_ID: '', useTypesense: false };
-    const forPhones = Object.assign(none, ...engines.map((engine) => engine.forPhones)) as Fields;
-    await host.db.set('settings/environment', forPhones, { merge: true });
+    const emptySettings: Fields = { ALGOLIA_APP_ID: '', useTypesense: false };
+    const phoneSettings = Object.assign(
+      emptySettings,
+      ...engines.map((engine) => engine.forPhones),
+    ) as Fields;
+    await host.db.set('settings/environment', phoneSettings, { merge: true });
     return true;
   }
 
   private async all(): Promise<SearchEngine[]> {
-    const { algolia: one, typesense: other } = await this.keys();
+    const { algolia: algoliaKeys, typesense: typesenseKeys } = await this.keys();
     return [
-      ...(one?.appId && one.adminKey && one.searchKey ? [algolia(one, this.project)] : []),
-      ...(other?.address && other.adminKey && other.searchKey
-        ? [typesense(other, this.project)]
+      ...(algoliaKeys?.appId && algoliaKeys.adminKey && algoliaKeys.searchKey
+        ? [algolia(algoliaKeys, this.project)]
+        : []),
+      ...(typesenseKeys?.address && typesenseKeys.adminKey && typesenseKeys.searchKey
+        ? [typesense(typesenseKeys, this.project)]
         : []),
     ];
   }

@@ -33,21 +33,22 @@ export function typesense(
   const name = `${project}-products`;
   const documents = `/collections/${name}/documents`;
 
-  /** Sends a request to Typesense. Accepts the error status `known`, which means that there is nothing to do. */
+  /** Sends a request to Typesense. Accepts the error status `acceptedStatus`, which means that there is nothing to do. */
   async function request(
     method: string,
     path: string,
     body?: string,
-    known?: number,
+    acceptedStatus?: number,
   ): Promise<string> {
-    const reply = await fetch(`${origin}${path}`, {
+    const response = await fetch(`${origin}${path}`, {
       method,
       body,
       headers: { 'X-TYPESENSE-API-KEY': adminKey },
       signal: AbortSignal.timeout(60_000),
     });
-    const text = await reply.text();
-    if (!reply.ok && reply.status !== known) throw new Error(`Typesense refuses: ${text}`);
+    const text = await response.text();
+    if (!response.ok && response.status !== acceptedStatus)
+      throw new Error(`Typesense refuses: ${text}`);
     return text;
   }
 
@@ -63,12 +64,12 @@ export function typesense(
     },
 
     async prepare() {
-      const answer = await request('GET', `/collections/${name}`, undefined, 404);
-      const { fields = [] } = JSON.parse(answer) as { fields?: { name: string }[] };
-      const known = new Set(fields.map((field) => field.name));
-      if (FIELDS.every((field) => known.has(field.name))) return;
+      const responseText = await request('GET', `/collections/${name}`, undefined, 404);
+      const { fields = [] } = JSON.parse(responseText) as { fields?: { name: string }[] };
+      const storedFields = new Set(fields.map((field) => field.name));
+      if (FIELDS.every((field) => storedFields.has(field.name))) return;
       // An index that lacks a field can't be changed, so it is deleted. It is filled again right after this.
-      if (known.size > 0) await request('DELETE', `/collections/${name}`);
+      if (storedFields.size > 0) await request('DELETE', `/collections/${name}`);
       const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
       await request(
         'POST',
@@ -79,10 +80,10 @@ export function typesense(
 
     async save(records) {
       const lines = records.map((record) => JSON.stringify(stringifyLists(record))).join('\n');
-      const how = 'action=emplace&dirty_values=coerce_or_drop';
-      const answer = await request('POST', `${documents}/import?${how}`, lines);
+      const importOptions = 'action=emplace&dirty_values=coerce_or_drop';
+      const responseText = await request('POST', `${documents}/import?${importOptions}`, lines);
       // The request succeeds even if records are refused: each line of the response reports on one record.
-      const refusal = answer.split('\n').find((line) => line.includes('"success":false'));
+      const refusal = responseText.split('\n').find((line) => line.includes('"success":false'));
       if (refusal) throw new Error(`Typesense refuses a product: ${refusal}`);
     },
 
@@ -92,8 +93,8 @@ export function typesense(
 
     async searchKey() {
       const limits = JSON.stringify({ expires_at: Math.floor(Date.now() / 1000) + DAY });
-      const proof = createHmac('sha256', searchKey).update(limits).digest('base64');
-      return Buffer.from(`${proof}${searchKey.slice(0, 4)}${limits}`).toString('base64');
+      const signature = createHmac('sha256', searchKey).update(limits).digest('base64');
+      return Buffer.from(`${signature}${searchKey.slice(0, 4)}${limits}`).toString('base64');
     },
   };
 }

@@ -37,11 +37,11 @@ const assignNumber = (on: string, field: string, letter: string): Trigger => ({
     if (!after || after.data[field]) return;
     await host.db.transaction(async (documents) => {
       const now = await documents.get(after.path);
-      const next = await prepareNextNumber(documents, on.split('/')[0]!);
+      const nextNumber = await prepareNextNumber(documents, on.split('/')[0]!);
       if (!now || now.data[field]) return;
-      next.take();
+      nextNumber.take();
       const createdAt = now.data['createdAt'] ?? host.now();
-      documents.update(after.path, { [field]: `${letter}${next.number}`, createdAt });
+      documents.update(after.path, { [field]: `${letter}${nextNumber.number}`, createdAt });
     });
   },
 });
@@ -52,10 +52,10 @@ const updateBookingBills: Trigger = {
     const booking = after?.data as BookingRecord<Date> | undefined;
     if (!booking) return;
     if (!booking.invoice) return makeBookingInvoice(host, after!.id);
-    const earlier = before?.data as BookingRecord<Date> | undefined;
-    const isChanged = earlier !== undefined && isBilledDifferently(earlier, booking);
+    const earlierBooking = before?.data as BookingRecord<Date> | undefined;
+    const isChanged = earlierBooking !== undefined && isBilledDifferently(earlierBooking, booking);
     if (isChanged) await makeBookingInvoice(host, after!.id);
-    const isRefunded = booking.payment?.returned !== earlier?.payment?.returned;
+    const isRefunded = booking.payment?.returned !== earlierBooking?.payment?.returned;
     if (booking.status === 'rejected' && (isChanged || isRefunded || !booking.creditNote))
       await makeBookingCreditNote(host, after!.id);
   },
@@ -85,8 +85,11 @@ const endSubscriptionsOnDeletion = (on: string): Trigger => ({
     if (!after) return endProductSubscriptions(host, before.id);
     if (!written) return;
     // Check `written`, because somebody may have added other variants since.
-    const [earlier, now] = [before.data, written.data] as unknown as [Product, Product];
-    const variants = findDeletedVariants(earlier, now);
+    const [earlierProduct, writtenProduct] = [before.data, written.data] as unknown as [
+      Product,
+      Product,
+    ];
+    const variants = findDeletedVariants(earlierProduct, writtenProduct);
     if (variants.length > 0) await endProductSubscriptions(host, before.id, variants);
   },
 });
@@ -114,20 +117,31 @@ const markAsAnnounced = (host: Host, path: string): Promise<boolean> =>
 const notifyOfNewBooking = (kind: BookingKind, page: string): Trigger => ({
   on: `${kind}/{id}`,
   async run(host, { before, written, after }) {
-    const [earlier, changed, now] = [before, written, after].map(
+    const [earlierBooking, writtenBooking, currentBooking] = [before, written, after].map(
       (doc) => doc?.data as Partial<BookingRecord<Date>> | undefined,
     );
-    if (!changed || !isBookingPlaced(changed) || (earlier && isBookingPlaced(earlier))) return;
-    if (!now || !hasNotBegun(now) || !(await markAsAnnounced(host, after!.path))) return;
-    const notice = {
-      title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${now.item?.name}`,
-      body: [now.user?.name, shortenTimes(formatBookingStart(now) ?? '')]
+    if (
+      !writtenBooking ||
+      !isBookingPlaced(writtenBooking) ||
+      (earlierBooking && isBookingPlaced(earlierBooking))
+    )
+      return;
+    if (
+      !currentBooking ||
+      !hasNotBegun(currentBooking) ||
+      !(await markAsAnnounced(host, after!.path))
+    )
+      return;
+    const notification = {
+      title: `New ${kind === 'bookings' ? 'booking' : 'appointment'}: ${currentBooking.item?.name}`,
+      body: [currentBooking.user?.name, shortenTimes(formatBookingStart(currentBooking) ?? '')]
         .filter(Boolean)
         .join(', '),
       link: { type: 'booking', kind, bookingId: after!.id },
     };
-    await notifyStaff(host, page, notice);
-    if (kind === 'bookings' && now.vendor?.id) await notify(host, now.vendor.id, notice);
+    await notifyStaff(host, page, notification);
+    if (kind === 'bookings' && currentBooking.vendor?.id)
+      await notify(host, currentBooking.vendor.id, notification);
   },
 });
 
@@ -136,21 +150,22 @@ const notifyOfChangedBooking = (kind: BookingKind): Trigger => ({
   on: `${kind}/{id}`,
   async run(host, { before, written, at }) {
     if (!before || !written) return;
-    const [earlier, now] = [before.data, written.data] as unknown as [
+    const [earlierBooking, writtenBooking] = [before.data, written.data] as unknown as [
       BookingWithSeat,
       BookingWithSeat,
     ];
-    const time = formatBookingStart(now);
-    const isRejected = now.status === 'rejected' && earlier.status !== 'rejected';
+    const time = formatBookingStart(writtenBooking);
+    const isRejected = writtenBooking.status === 'rejected' && earlierBooking.status !== 'rejected';
     // Customers can change a booking until they pay. That reserves its seat again, which sets `keptAt`.
-    const isByCustomer = !isDeepStrictEqual(now.keptAt, earlier.keptAt);
-    const isMoved = time !== undefined && time !== formatBookingStart(earlier) && !isByCustomer;
+    const isByCustomer = !isDeepStrictEqual(writtenBooking.keptAt, earlierBooking.keptAt);
+    const isMoved =
+      time !== undefined && time !== formatBookingStart(earlierBooking) && !isByCustomer;
     if (!isRejected && !isMoved) return;
-    const uid = earlier.user.id;
+    const uid = earlierBooking.user.id;
     // If the booking was rejected because its customer's data were deleted, there is no chat any more.
     if (!(await host.db.get(`chats/${uid}`))) return;
     const rejection = time ? 'bookingRejected' : 'bookingWithoutTimeRejected';
-    const values = { service: now.item.name, time };
+    const values = { service: writtenBooking.item.name, time };
     const message = fillSentence(isRejected ? rejection : 'bookingMoved', values);
     const id = isRejected ? `rejected-${kind}` : `moved-${kind}-${at.getTime()}`;
     await sendChatMessage(host, uid, `${id}-${before.id}`, { message });
@@ -161,17 +176,18 @@ const notifyOfChangedBooking = (kind: BookingKind): Trigger => ({
 const notifyOfMissingTransfer: Trigger = {
   on: 'bookings/{id}',
   async run(host, { before, written, at }) {
-    const [earlier, now] = [before?.data, written?.data] as unknown as (
+    const [earlierBooking, writtenBooking] = [before?.data, written?.data] as unknown as (
       | BookingRecord<Date>
       | undefined
     )[];
-    const wasTransfer = earlier?.payment?.completed && isManualTransfer(earlier.payment.mode);
-    if (!wasTransfer || !now || !isBookingPaymentOffered(now)) return;
-    const uid = earlier.user.id;
+    const wasTransfer =
+      earlierBooking?.payment?.completed && isManualTransfer(earlierBooking.payment.mode);
+    if (!wasTransfer || !writtenBooking || !isBookingPaymentOffered(writtenBooking)) return;
+    const uid = earlierBooking.user.id;
     if (!(await host.db.get(`chats/${uid}`))) return;
     const { money } = await readInvoiceContext(host);
     const message = fillSentence('transferMissing', {
-      amount: money(cashOrTransferAmount(earlier)),
+      amount: money(cashOrTransferAmount(earlierBooking)),
     });
     await sendChatMessage(host, uid, `missing-${at.getTime()}-${before!.id}`, { message });
   },

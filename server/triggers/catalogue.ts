@@ -30,14 +30,15 @@ const completeProduct: Trigger = {
     const product = after.data as unknown as Product;
     const { vendorId, dynamicLink, vendorName = '', inactiveByVendor = false } = product;
     const vendor = vendorId ? (await host.db.get<Vendor>(`${VENDORS}/${vendorId}`))?.data : {};
-    const ofVendor = { vendorName, inactiveByVendor };
-    const wanted = {
+    const vendorFields = { vendorName, inactiveByVendor };
+    const completeFields = {
       dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
       // The products of a vendor whose record was deleted stay as they are. Otherwise, a stopped vendor would sell again.
-      ...(vendor ? vendorFieldsOfProduct(vendor) : ofVendor),
+      ...(vendor ? vendorFieldsOfProduct(vendor) : vendorFields),
     };
-    const isComplete = isDeepStrictEqual({ dynamicLink, ...ofVendor }, wanted);
-    if (!isComplete && (await host.db.get(after.path))) await host.db.update(after.path, wanted);
+    const isComplete = isDeepStrictEqual({ dynamicLink, ...vendorFields }, completeFields);
+    if (!isComplete && (await host.db.get(after.path)))
+      await host.db.update(after.path, completeFields);
   },
 };
 
@@ -67,7 +68,7 @@ const updateSearchRecord = (on: string): Trigger => ({
       if (before) await host.search.remove(before.id);
       return;
     }
-    const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
+    const removedFields = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
     // Read the regions only if they may have changed, not after each sale.
     const isMoved = !isDeepStrictEqual(
       categoriesAndBrandsOf(before),
@@ -78,7 +79,7 @@ const updateSearchRecord = (on: string): Trigger => ({
       isMoved ? await readProductRegions(host.db, after.data) : undefined,
     );
     await host.search.save([
-      { ...Object.fromEntries(gone.map((field) => [field, null])), ...record },
+      { ...Object.fromEntries(removedFields.map((field) => [field, null])), ...record },
     ]);
   },
 });
@@ -91,18 +92,19 @@ const categoriesAndBrandsOf = (product: Doc | undefined) =>
 const updateSearchRegions = (on: string, field: 'categories' | 'brands'): Trigger => ({
   on,
   async run(host, { before, after }) {
-    const regions = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
-    if (!before || !after || regions(before) === regions(after)) return;
-    const below = field === 'categories' ? await host.db.query(`${after.path}/subcategories`) : [];
-    const found = new Map<string, Doc>();
-    for (const place of [after, ...below]) {
+    const regionsAsText = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
+    if (!before || !after || regionsAsText(before) === regionsAsText(after)) return;
+    const subcategories =
+      field === 'categories' ? await host.db.query(`${after.path}/subcategories`) : [];
+    const productsByPath = new Map<string, Doc>();
+    for (const record of [after, ...subcategories]) {
       const products = await host.db.query('products', {
-        where: [[field, 'array-contains', place.id]],
+        where: [[field, 'array-contains', record.id]],
       });
-      for (const product of products) found.set(product.path, product);
+      for (const product of products) productsByPath.set(product.path, product);
     }
-    if (found.size > 0)
-      await host.search.save(await createSearchRecords(host.db, [...found.values()]));
+    if (productsByPath.size > 0)
+      await host.search.save(await createSearchRecords(host.db, [...productsByPath.values()]));
   },
 });
 
@@ -135,26 +137,26 @@ const updateOptionList: Trigger = {
   isParallel: true,
   async run(host, { params: { id = '', option = '' } }) {
     await host.db.transaction(async (documents) => {
-      const [product, now] = await Promise.all([
+      const [product, currentOption] = await Promise.all([
         documents.get<Product>(`products/${id}`),
         documents.get<{ color?: unknown; coverPic?: Picture }>(`products/${id}/options/${option}`),
       ]);
       if (!product) return;
       const { options = [] } = product.data;
-      const entry = now && {
+      const entry = currentOption && {
         optionId: option,
-        color: now.data.color ?? '',
-        coverPic: now.data.coverPic?.mob ?? now.data.coverPic?.url ?? '',
+        color: currentOption.data.color ?? '',
+        coverPic: currentOption.data.coverPic?.mob ?? currentOption.data.coverPic?.url ?? '',
       };
-      const known = options.find(({ optionId }) => optionId === option);
-      if (JSON.stringify(known) === JSON.stringify(entry)) return;
-      const others = options.filter((other) => other !== known);
-      const changed = !entry
+      const storedEntry = options.find(({ optionId }) => optionId === option);
+      if (JSON.stringify(storedEntry) === JSON.stringify(entry)) return;
+      const others = options.filter((other) => other !== storedEntry);
+      const newOptions = !entry
         ? others
-        : known
-          ? options.map((other) => (other === known ? entry : other))
+        : storedEntry
+          ? options.map((other) => (other === storedEntry ? entry : other))
           : [...options, entry];
-      documents.update(product.path, { options: changed });
+      documents.update(product.path, { options: newOptions });
     });
   },
 };
@@ -165,18 +167,22 @@ const isProductOutOfStock = (product: Product, stock?: string) =>
 /** Whether the product, or one of its variants, was sold out before this write and is available now. */
 function isBackInStock({ before, after }: Change): boolean {
   if (!before || !after) return false;
-  const [old, now] = [before.data, after.data] as unknown as [Product, Product];
-  const single =
-    isProductOutOfStock(old, old.productQty) && !isProductOutOfStock(now, now.productQty);
-  const row = (old.priceList ?? []).some(({ weight, totalQuantity }) => {
-    const variant = findVariant(now.priceList, weight);
+  const [earlierProduct, currentProduct] = [before.data, after.data] as unknown as [
+    Product,
+    Product,
+  ];
+  const isProductBack =
+    isProductOutOfStock(earlierProduct, earlierProduct.productQty) &&
+    !isProductOutOfStock(currentProduct, currentProduct.productQty);
+  const isVariantBack = (earlierProduct.priceList ?? []).some(({ weight, totalQuantity }) => {
+    const variant = findVariant(currentProduct.priceList, weight);
     return (
       variant &&
-      isProductOutOfStock(old, totalQuantity) &&
-      !isProductOutOfStock(now, variant.totalQuantity)
+      isProductOutOfStock(earlierProduct, totalQuantity) &&
+      !isProductOutOfStock(currentProduct, variant.totalQuantity)
     );
   });
-  return single || row;
+  return isProductBack || isVariantBack;
 }
 
 /** Tells the customers who asked for it that a product is back in stock, once each. */
@@ -189,8 +195,8 @@ const notifyOfRestock = (on: string): Trigger => ({
     const { prodName } = after.data as unknown as Product;
     const requests = await host.db.query<{ createdAt?: Date }>(`${after.path}/notifications`);
     await forEachLoggingErrors(requests, host, async (request) => {
-      const asked = request.data.createdAt?.getTime() ?? 0;
-      await sendChatMessage(host, request.id, `stock-${after.id}-${asked}`, {
+      const requestedAt = request.data.createdAt?.getTime() ?? 0;
+      await sendChatMessage(host, request.id, `stock-${after.id}-${requestedAt}`, {
         message: fillSentence('backInStock', { name: prodName }),
         btns: [{ txt: 'View product', task: 'productView' }],
         productId: change.params['id'],

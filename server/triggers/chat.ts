@@ -62,12 +62,12 @@ const MINUTE = 60_000;
  */
 const isFirstInMinute = (host: Host, { id, path }: Doc): Promise<boolean> =>
   host.db.transaction(async (documents) => {
-    const since = new Date(host.now().getTime() - MINUTE);
-    const recent = await documents.query(path.slice(0, path.lastIndexOf('/')), {
-      where: [['notifiedAt', '>', since]],
+    const minuteAgo = new Date(host.now().getTime() - MINUTE);
+    const recentMessages = await documents.query(path.slice(0, path.lastIndexOf('/')), {
+      where: [['notifiedAt', '>', minuteAgo]],
     });
     // Ignore this text's own mark: if the event arrives again, sending the notification may have failed.
-    if (recent.some((other) => other.id !== id)) return false;
+    if (recentMessages.some((other) => other.id !== id)) return false;
     documents.update(path, { notifiedAt: host.now() });
     return true;
   });
@@ -126,13 +126,14 @@ const announceOrderMessage: Trigger = {
     const order = await ensureOrderRegistered(host, orderDocId);
     if (!order?.data.userId) return;
     const { orderId: id, userId } = order.data;
-    const notice = {
+    const notification = {
       title: `Order ${await readOrderNumber(host, order.data)}`,
       body: msg,
       link: { type: 'order_chat', id, orderDocId, userId, author },
     };
-    if (author !== 'user') await notify(host, userId, notice);
-    else if (await isFirstInMinute(host, after)) await notifyStaff(host, 'admin-home', notice);
+    if (author !== 'user') await notify(host, userId, notification);
+    else if (await isFirstInMinute(host, after))
+      await notifyStaff(host, 'admin-home', notification);
   },
 };
 
@@ -154,9 +155,9 @@ const notifyAssignedAgent: Trigger = {
   async run(host, { before, after }) {
     const order = after?.data as Order | undefined;
     const agent = order?.deliveryAgentId;
-    const earlier = before?.data as Order | undefined;
-    if (!agent || agent === earlier?.deliveryAgentId) return;
-    if (isSubscriptionDelivery(order) && !earlier?.orderId) return;
+    const earlierOrder = before?.data as Order | undefined;
+    if (!agent || agent === earlierOrder?.deliveryAgentId) return;
+    if (isSubscriptionDelivery(order) && !earlierOrder?.orderId) return;
     await notify(host, agent, await createDeliveryNotification(host, after!.path));
   },
 };
@@ -165,11 +166,11 @@ const notifyAssignedAgent: Trigger = {
 const notifyParcelAgent: Trigger = {
   on: `${PARCELS}/{id}`,
   async run(host, { before, after }) {
-    const [earlier, parcel] = [before, after].map(
+    const [earlierParcel, parcel] = [before, after].map(
       (doc) => doc?.data as Partial<Parcel> | undefined,
     );
     const agent = parcel?.delivery?.agentId;
-    if (!agent || agent === earlier?.delivery?.agentId) return;
+    if (!agent || agent === earlierParcel?.delivery?.agentId) return;
     const title = `New delivery: parcel ${parcel?.orderId}`;
     await notify(host, agent, { title, body: parcel?.pickup?.address ?? '' });
   },
@@ -190,8 +191,8 @@ const sendBroadcast: Trigger = {
     forEveryCustomer(host, change, async ({ id, data }) => {
       if (data.active === false) return;
       const { title, message, images, createdAt } = change.after!.data;
-      const text = { type: 'broadcast', title, message, images, createdAt };
-      await sendChatMessage(host, id, change.after!.id, text);
+      const chatMessage = { type: 'broadcast', title, message, images, createdAt };
+      await sendChatMessage(host, id, change.after!.id, chatMessage);
     }),
 };
 

@@ -9,9 +9,9 @@ import { readFields } from '../records.ts';
 import type { Change, Trigger } from './trigger.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
-  const noted = await readFields<Record<string, Date>>(db, changesPath);
+  const changeTimes = await readFields<Record<string, Date>>(db, changesPath);
   // Skip writes from before the last note: when a whole list is sorted, one note is enough for all its records.
-  if (noted[record] && noted[record] > at) return;
+  if (changeTimes[record] && changeTimes[record] > at) return;
   await db.set(changesPath, { [record]: serverTimestamp() }, { merge: true });
 }
 
@@ -39,16 +39,16 @@ const noteListChange = (list: 'products' | 'slides'): Trigger => ({
 });
 
 /** Updates the copy of a product in a widget or in the best sellers. Deletes the copy if the product was deleted. */
-const updateProductCopy = (host: Host, path: string, product = ''): Promise<void> =>
+const updateProductCopy = (host: Host, path: string, productId = ''): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const [copy, now] = await Promise.all([
+    const [copy, currentProduct] = await Promise.all([
       documents.get(path),
-      documents.get(`products/${product}`),
+      documents.get(`products/${productId}`),
     ]);
     if (!copy) return;
-    if (!now) documents.delete(path);
-    else if (!isDeepStrictEqual(copy.data['data'], now.data)) {
-      documents.update(path, { data: now.data });
+    if (!currentProduct) documents.delete(path);
+    else if (!isDeepStrictEqual(copy.data['data'], currentProduct.data)) {
+      documents.update(path, { data: currentProduct.data });
     }
   });
 
@@ -56,12 +56,12 @@ const updateProductCopies: Trigger = {
   on: 'products/{id}',
   isParallel: true,
   async run(host, { params: { id = '' } }) {
-    const holding = { where: [['productIds', 'array-contains', id]] } satisfies QueryOptions;
-    for (const { path } of await host.db.query('widgets', holding)) {
+    const widgetQuery = { where: [['productIds', 'array-contains', id]] } satisfies QueryOptions;
+    for (const { path } of await host.db.query('widgets', widgetQuery)) {
       await updateProductCopy(host, `${path}/products/${id}`, id);
     }
-    const bestSeller = `features/bestsellers/products/${id}`;
-    if (await host.db.get(bestSeller)) await updateProductCopy(host, bestSeller, id);
+    const bestSellerPath = `features/bestsellers/products/${id}`;
+    if (await host.db.get(bestSellerPath)) await updateProductCopy(host, bestSellerPath, id);
   },
 };
 
@@ -81,10 +81,15 @@ const updateProductIds: Trigger = {
 const copyDefaultLanguage: Trigger = {
   on: 'languages/{id}',
   async run(host, { before, written }) {
-    const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
-    if (was === is) return;
-    const isDefault = { where: [['isDefault', '==', true]], limit: 1 } satisfies QueryOptions;
-    const [language] = await host.db.query('languages', isDefault);
+    const [wasDefault, isNowDefault] = [before, written].map(
+      (language) => language?.data['isDefault'] === true,
+    );
+    if (wasDefault === isNowDefault) return;
+    const defaultLanguageQuery = {
+      where: [['isDefault', '==', true]],
+      limit: 1,
+    } satisfies QueryOptions;
+    const [language] = await host.db.query('languages', defaultLanguageQuery);
     if (!language) return;
     const settings = { DEFAULT_APP_LANG: language.id };
     await host.db.set('settings/environment', settings, { merge: true });

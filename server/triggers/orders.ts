@@ -60,10 +60,10 @@ const onOrder = (
   isParallel: true,
   async run(host, { before, written, after }) {
     if (!after) return;
-    const [order, earlier, left] = [after, before, written].map(
+    const [order, earlierOrder, writtenOrder] = [after, before, written].map(
       (doc) => doc?.data as unknown as Order,
     );
-    await run(host, after.id, order!, earlier, { written: left });
+    await run(host, after.id, order!, earlierOrder, { written: writtenOrder });
   },
 });
 
@@ -98,16 +98,17 @@ const isConfirmedWithoutPayment = (now: Date, before?: Order, written?: Order): 
   (written.payment?.mode === 'cash' || isManualTransfer(written.payment?.mode));
 
 const handleStatusChange = onOrder(async (host, id, order, before, { written }) => {
-  const reached = written?.status;
-  if (reached && reached !== before?.status && isStatus(reached))
-    await noteStatusTime(host, id, reached);
+  const newStatus = written?.status;
+  if (newStatus && newStatus !== before?.status && isStatus(newStatus))
+    await noteStatusTime(host, id, newStatus);
   if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawAgentOffers(host, id);
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
     // An order that contains only subscriptions needs an agent only if it is paid in cash. Its customer has just chosen cash, so
     // register the order again: that assigns the customer's usual agent.
     if (before && !needsDelivery(before)) await registerOrder(host, id);
-    const numbered = await host.db.get<Order>(`orders/${id}`);
-    if (numbered) await offerToNearbyAgents(host, id, numbered.data, before?.deliveryAgentId);
+    const registeredOrder = await host.db.get<Order>(`orders/${id}`);
+    if (registeredOrder)
+      await offerToNearbyAgents(host, id, registeredOrder.data, before?.deliveryAgentId);
   }
   if (before && isOpenToAgents(before) && isOpenToAgents(order))
     await updateAgentOffers(host, id, before, order);
@@ -121,11 +122,11 @@ const handleStatusChange = onOrder(async (host, id, order, before, { written }) 
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
 
-const noteStatusTime = (host: Host, id: string, reached: string) =>
+const noteStatusTime = (host: Host, id: string, newStatus: string) =>
   host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (!order || order.data.timeline?.[reached]) return;
-    documents.update(order.path, { [`timeline.${reached}`]: { time: host.now() } });
+    if (!order || order.data.timeline?.[newStatus]) return;
+    documents.update(order.path, { [`timeline.${newStatus}`]: { time: host.now() } });
   });
 
 /** Lets others buy the products of an order as soon as its payment has failed. */
@@ -179,8 +180,9 @@ const billTrigger = onOrder(async (host, id, order, before, { written }) => {
     const { paidWith } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
     if (paidWith) await makeCreditNote(host, paidWith);
   }
-  const { invoice: bill } = order.resale?.order ?? {};
-  if (bill && (bill.status !== 'generated' || isChanged)) await makeResaleBill(host, id);
+  const { invoice: resaleBill } = order.resale?.order ?? {};
+  if (resaleBill && (resaleBill.status !== 'generated' || isChanged))
+    await makeResaleBill(host, id);
 });
 
 /** Returns everything that an order's refund depends on, as text to compare. */
@@ -207,9 +209,11 @@ const settleChangedOrder = onOrder(async (host, id, order, before) => {
 
 /** Updates the rewards that an order earns. They need both the delivery and the payment, whichever comes first. */
 const updateOrderRewards = onOrder(async (host, id, order, before) => {
-  const stakesIn = (one?: Order) =>
-    one && canEarnRewards(one) ? one.status + refundFieldsAsText(one) : '';
-  if (stakesIn(order) !== stakesIn(before)) await updateRewards(host, id);
+  const rewardFieldsAsText = (comparedOrder?: Order) =>
+    comparedOrder && canEarnRewards(comparedOrder)
+      ? comparedOrder.status + refundFieldsAsText(comparedOrder)
+      : '';
+  if (rewardFieldsAsText(order) !== rewardFieldsAsText(before)) await updateRewards(host, id);
 });
 
 const recountOrdersOnLimitChange: Trigger = {

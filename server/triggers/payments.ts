@@ -9,13 +9,13 @@ import type { Trigger } from './trigger.ts';
  */
 const noteMissingKeys = (on: string): Trigger => ({
   on,
-  async run(host, { params: { name: changed } }) {
-    if (!isGateway(changed)) return;
+  async run(host, { params: { name: changedGateway } }) {
+    if (!isGateway(changedGateway)) return;
     for (const name of gatewayNames) {
       const missing = await host.gateways[name].findMissingKeys();
-      const noted = await host.db.get<{ missing?: string[] }>(`payment/${name}`);
-      if (!noted || isDeepStrictEqual(noted.data.missing, missing)) continue;
-      await host.db.update(noted.path, { missing });
+      const publicRecord = await host.db.get<{ missing?: string[] }>(`payment/${name}`);
+      if (!publicRecord || isDeepStrictEqual(publicRecord.data.missing, missing)) continue;
+      await host.db.update(publicRecord.path, { missing });
     }
   },
 });

@@ -19,12 +19,12 @@ type Params = Record<string, string>;
 async function changeDocument(
   host: Host,
   path: string,
-  changes: (document: Doc) => Fields | undefined,
+  getChanges: (document: Doc) => Fields | undefined,
 ) {
   await host.db.transaction(async (documents) => {
     const document = await documents.get(path);
-    const wanted = document && changes(document);
-    if (wanted) documents.update(path, wanted);
+    const changedFields = document && getChanges(document);
+    if (changedFields) documents.update(path, changedFields);
   });
 }
 
@@ -62,8 +62,8 @@ function addOrReplacePicture(
   key: 'url' | 'imageId' = 'url',
 ) {
   const entries = (list as Fields[] | null | undefined) ?? [];
-  const at = entries.findIndex((entry) => entry[key] === picture[key]);
-  return at < 0 ? [...entries, picture] : entries.with(at, picture);
+  const index = entries.findIndex((entry) => entry[key] === picture[key]);
+  return index < 0 ? [...entries, picture] : entries.with(index, picture);
 }
 
 const addProductPicture = (pathOf: (params: Params) => string) =>
@@ -96,7 +96,7 @@ const addPictureToList = (
   onFile: string,
   pathOf: (params: Params) => string,
   field: string,
-  names: (keyof StoredPicture)[],
+  pictureFields: (keyof StoredPicture)[],
   more: Fields = {},
 ): FileTrigger =>
   onPicture(onFile, (host, params, picture) =>
@@ -104,7 +104,7 @@ const addPictureToList = (
       const list = field
         .split('.')
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
-      const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
+      const entry = Object.fromEntries(pictureFields.map((name) => [name, picture[name]]));
       const pictures = addOrReplacePicture(list, entry).slice(0, MAX_PICTURES);
       // Apply `more` only once, because the event of a file may arrive twice.
       const isNew = pictures.length > (list?.length ?? 0);
@@ -128,15 +128,15 @@ const addChatPicture: FileTrigger = {
       const images = picture
         ? addOrReplacePicture(data['images'], picture)
         : ((data['images'] as Fields[]) ?? []);
-      const others = new Set(data['unreadable'] as string[] | undefined);
-      if (!picture) others.add(file!);
-      const most = Math.min(Number(data['imageCount'] ?? 1), MAX_PICTURES);
+      const unreadableFiles = new Set(data['unreadable'] as string[] | undefined);
+      if (!picture) unreadableFiles.add(file!);
+      const maxImages = Math.min(Number(data['imageCount'] ?? 1), MAX_PICTURES);
       // Add no pictures after the message is complete: the recipient may have read it.
-      if (images.length + others.size > most) return undefined;
-      const isLast = images.length + others.size === most;
+      if (images.length + unreadableFiles.size > maxImages) return undefined;
+      const isLast = images.length + unreadableFiles.size === maxImages;
       return {
         images,
-        ...(others.size > 0 && { unreadable: [...others] }),
+        ...(unreadableFiles.size > 0 && { unreadable: [...unreadableFiles] }),
         ...(isLast && images.length > 0 && { published: true }),
       };
     });
@@ -169,24 +169,24 @@ const PICTURE_FIELDS = ['coverPic', 'image', 'banner', 'thumbnail', 'images'];
 async function addPictureCopies(host: Host, path: string): Promise<void> {
   const record = await host.db.get(path);
   if (!record) return;
-  const missing = PICTURE_FIELDS.flatMap(
+  const incompletePictures = PICTURE_FIELDS.flatMap(
     (field) => (record.data[field] as Picture | Picture[] | null) ?? [],
   ).filter((picture) => picture?.url && !picture.mob);
-  const found = new Map<string, Picture>();
-  for (const picture of missing) {
-    const whole = await findPictureWithCopies(host, picture);
-    if (whole) found.set(picture.url, whole);
+  const completePictures = new Map<string, Picture>();
+  for (const picture of incompletePictures) {
+    const completePicture = await findPictureWithCopies(host, picture);
+    if (completePicture) completePictures.set(picture.url, completePicture);
   }
-  if (found.size === 0) return;
-  const completed = <T>(picture: T): T => {
-    const copies = found.get((picture as Picture | null)?.url ?? '');
+  if (completePictures.size === 0) return;
+  const addCopies = <T>(picture: T): T => {
+    const copies = completePictures.get((picture as Picture | null)?.url ?? '');
     return copies ? { ...picture, mob: copies.mob, thumb: copies.thumb } : picture;
   };
   await changeDocument(host, path, ({ data }) =>
     Object.fromEntries(
       PICTURE_FIELDS.filter((field) => data[field]).map((field) => {
         const value = data[field];
-        return [field, Array.isArray(value) ? value.map(completed) : completed(value)];
+        return [field, Array.isArray(value) ? value.map(addCopies) : addCopies(value)];
       }),
     ),
   );

@@ -15,10 +15,10 @@ export async function runTriggers(
   triggers: AnyTrigger[],
   event: Omit<Change, 'params' | 'after'>,
 ): Promise<unknown> {
-  const sharing = withReadCache(host);
-  const after = await sharing.db.get(event.path);
-  return runEach(sharing, triggers, event.path, async (trigger, params) => {
-    if ('on' in trigger) await trigger.run(sharing, { ...event, after, params });
+  const cachedHost = withReadCache(host);
+  const after = await cachedHost.db.get(event.path);
+  return runEach(cachedHost, triggers, event.path, async (trigger, params) => {
+    if ('on' in trigger) await trigger.run(cachedHost, { ...event, after, params });
   });
 }
 
@@ -38,7 +38,7 @@ async function runEach(
   path: string,
   run: (trigger: AnyTrigger, params: Params) => Promise<void>,
 ): Promise<unknown> {
-  let failure: unknown;
+  let firstError: unknown;
   for (const trigger of triggers) {
     const params = paramsOf(trigger, path);
     if (!params) continue;
@@ -46,23 +46,23 @@ async function runEach(
       await run(trigger, params);
     } catch (error) {
       host.log(error, `trigger after ${path}`);
-      failure ??= error;
+      firstError ??= error;
     }
   }
-  return failure;
+  return firstError;
 }
 
 /** Returns the values of the placeholders, such as `uid` in `users/{uid}`, or undefined if the path doesn't match. */
 export function paramsOf(trigger: AnyTrigger, path: string): Params | undefined {
   const pattern = 'on' in trigger ? trigger.on : trigger.onFile;
   if (pattern === '**') return {};
-  const names = pattern.split('/');
-  const parts = path.split('/');
-  if (names.length !== parts.length) return undefined;
+  const patternParts = pattern.split('/');
+  const pathParts = path.split('/');
+  if (patternParts.length !== pathParts.length) return undefined;
   const params: Params = {};
-  for (const [i, name] of names.entries()) {
-    if (name.startsWith('{')) params[name.slice(1, -1)] = parts[i]!;
-    else if (name !== parts[i]) return undefined;
+  for (const [i, name] of patternParts.entries()) {
+    if (name.startsWith('{')) params[name.slice(1, -1)] = pathParts[i]!;
+    else if (name !== pathParts[i]) return undefined;
   }
   return params;
 }

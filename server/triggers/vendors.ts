@@ -53,13 +53,13 @@ async function moveToVendorAccount(host: Host, { id, path, data }: Doc): Promise
 async function changeAll<T>(
   host: Host,
   collection: string,
-  which: NonNullable<QueryOptions['where']>[number],
-  changes: (record: T) => Fields,
+  condition: NonNullable<QueryOptions['where']>[number],
+  getChanges: (record: T) => Fields,
 ): Promise<void> {
-  for (const { path } of await host.db.query(collection, { where: [which] })) {
+  for (const { path } of await host.db.query(collection, { where: [condition] })) {
     await host.db.transaction(async (documents) => {
       const record = await documents.get<T>(path);
-      if (record) documents.update(path, changes(record.data));
+      if (record) documents.update(path, getChanges(record.data));
     });
   }
 }
@@ -74,31 +74,31 @@ const VENDOR_ID_FIELDS = [
 ] as const;
 
 /** Replaces a vendor's previous ID everywhere, so that the vendor also gets what was ordered before they signed up. */
-async function replaceVendorId(host: Host, from: string, to: string): Promise<void> {
-  const renamed = (id: string) => (id === from ? to : id);
-  const inOrder = (order: Order) => ({
-    vendorIds: order.vendorIds?.map(renamed),
-    vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
+async function replaceVendorId(host: Host, previousId: string, newId: string): Promise<void> {
+  const replaceId = (id: string) => (id === previousId ? newId : id);
+  const replaceInOrder = (order: Order) => ({
+    vendorIds: order.vendorIds?.map(replaceId),
+    vendors: order.vendors?.map((vendor) => ({ ...vendor, id: replaceId(vendor.id) })),
     products: order.products.map((line) => {
-      if (line.vendorId !== from) return line;
+      if (line.vendorId !== previousId) return line;
       const { vendorStatus } = line;
       return {
         ...line,
-        vendorId: to,
-        ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
+        vendorId: newId,
+        ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: newId } }),
       };
     }),
   });
-  await changeAll(host, 'orders', ['vendorIds', 'array-contains', from], inOrder);
+  await changeAll(host, 'orders', ['vendorIds', 'array-contains', previousId], replaceInOrder);
   // Quotations and unpaid orders get their `vendorIds` only when they are certain.
-  await changeAll(host, 'orders', ['status', '==', 'Pending'], inOrder);
+  await changeAll(host, 'orders', ['status', '==', 'Pending'], replaceInOrder);
   for (const [collection, field] of VENDOR_ID_FIELDS)
-    await changeAll(host, collection, [field, '==', from], () => ({ [field]: to }));
+    await changeAll(host, collection, [field, '==', previousId], () => ({ [field]: newId }));
   await changeAll<{ vendorsList: string[] }>(
     host,
     'widgets',
-    ['vendorsList', 'array-contains', from],
-    ({ vendorsList }) => ({ vendorsList: vendorsList.map(renamed) }),
+    ['vendorsList', 'array-contains', previousId],
+    ({ vendorsList }) => ({ vendorsList: vendorsList.map(replaceId) }),
   );
 }
 
@@ -131,8 +131,11 @@ const stopFormerVendorSales: Trigger = {
   on: 'users/{uid}',
   async run(host, { before, written, after, params: { uid = '' } }) {
     const isInactive = after?.data['active'] === false;
-    const [had, got, has] = [before, written, after].map((user) => user?.data['role']);
-    const hasNewRole = had === 'vendor' && got !== 'vendor' && has !== 'vendor';
+    const [earlierRole, writtenRole, currentRole] = [before, written, after].map(
+      (user) => user?.data['role'],
+    );
+    const hasNewRole =
+      earlierRole === 'vendor' && writtenRole !== 'vendor' && currentRole !== 'vendor';
     if (!isInactive && !hasNewRole) return;
     await host.db.transaction(async (documents) => {
       const record = await documents.get<Vendor>(`${VENDORS}/${uid}`);
@@ -178,13 +181,13 @@ const updateVendorAccount: Trigger = {
     const vendor = after.data as Vendor;
     if (before?.data['active'] === false && vendor.active) await restoreVendorRole(host, id);
     await setIsVendorOff(host, id, vendor.active === false);
-    const shown = vendorFieldsOfProduct(vendor);
+    const vendorFields = vendorFieldsOfProduct(vendor);
     const { movedFrom } = vendor;
     // A new record may belong to a vendor who had one before, and whose products still have the same vendor ID.
-    if (!before || !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown))
-      await updateProducts(host, after.id, shown);
+    if (!before || !isDeepStrictEqual(vendorFieldsOfProduct(before.data), vendorFields))
+      await updateProducts(host, after.id, vendorFields);
     if (movedFrom) {
-      await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
+      await updateProducts(host, movedFrom, { vendorId: after.id, ...vendorFields });
       await replaceVendorId(host, movedFrom, after.id);
       // Clear this last, so that a retry continues with what is left.
       await host.db.update(after.path, { movedFrom: '' });

@@ -62,7 +62,7 @@ export class AppComponent {
   }
 
   protected openMenu(): void {
-    this.menuOpenCount.update((openings) => openings + 1);
+    this.menuOpenCount.update((count) => count + 1);
     if (!this.menu()) void this.loadMenu();
   }
 

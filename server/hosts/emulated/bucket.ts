@@ -7,8 +7,8 @@ import { createQueue } from '../../queue.ts';
 import { TOKENS_FIELD } from '../firebase/files.ts';
 import type { LocalFiles, StoredFile } from '../local/files.ts';
 
-export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => void) {
-  const described = async (file: StoredFile) => ({
+export function bucketHandler(files: LocalFiles, onUpload: (file: NewFile) => void) {
+  const describeFile = async (file: StoredFile) => ({
     name: file.path,
     contentType: file.contentType,
     size: String(file.size),
@@ -19,13 +19,19 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
 
   let settings: { cors?: unknown[] } = {};
 
-  async function store(path: string, seen: string | null, body: Buffer, type?: string) {
-    if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
+  async function store(
+    path: string,
+    expectedGeneration: string | null,
+    body: Buffer,
+    type?: string,
+  ) {
+    if (Number(expectedGeneration) !== (files.find(path)?.created ?? 0))
+      throw new RequestError(412, 'Changed.');
     const { description, bytes } = splitUpload(body, type);
     const { contentType = '', metadata = {} } = description;
     const file = await files.store(path, bytes, contentType, { token: metadata[TOKENS_FIELD] });
-    uploaded({ path, contentType });
-    return described(file);
+    onUpload({ path, contentType });
+    return describeFile(file);
   }
 
   /** Handles one upload at a time, so that each sees the result of the one before. */
@@ -34,27 +40,27 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
   async function answer(
     request: IncomingMessage,
     name: string | undefined,
-    asked: URLSearchParams,
+    query: URLSearchParams,
   ) {
     if (request.url!.startsWith('/upload/')) {
       const body = await readBytes(request);
       return inTurn(() =>
         store(
-          asked.get('name')!,
-          asked.get('ifGenerationMatch'),
+          query.get('name')!,
+          query.get('ifGenerationMatch'),
           body,
           request.headers['content-type'],
         ),
       );
     }
     if (!name) {
-      const paths = await files.list(asked.get('prefix') ?? '');
+      const paths = await files.list(query.get('prefix') ?? '');
       return { items: paths.map((path) => ({ name: path })) };
     }
     const file = files.find(decodeURIComponent(name));
     if (!file) throw new RequestError(404, 'No such object.');
     if (request.method === 'DELETE') return files.delete(file.path);
-    return asked.get('alt') === 'media' ? files.bytes(file) : described(file);
+    return query.get('alt') === 'media' ? files.bytes(file) : describeFile(file);
   }
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
@@ -66,12 +72,12 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
     }
     // Like a real bucket, don't let pages of other origins read files before the CORS settings allow it.
     if (!settings.cors && searchParams.get('alt') === 'media') delete request.headers.origin;
-    const found = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
-    if (!found) return false;
+    const match = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
+    if (!match) return false;
     try {
-      const reply = await answer(request, found[1], searchParams);
-      if (reply instanceof Buffer) response.end(reply);
-      else send(response, reply ? 200 : 204, reply);
+      const result = await answer(request, match[1], searchParams);
+      if (result instanceof Buffer) response.end(result);
+      else send(response, result ? 200 : 204, result);
     } catch (error) {
       if (!(error instanceof RequestError)) throw error;
       const { status: code, message } = error;
@@ -88,7 +94,7 @@ function crc32c(bytes: Uint8Array): string {
     sum ^= byte;
     for (let bit = 0; bit < 8; bit++) sum = sum & 1 ? (sum >>> 1) ^ 0x82f63b78 : sum >>> 1;
   }
-  const answer = Buffer.alloc(4);
-  answer.writeInt32BE(~sum);
-  return answer.toString('base64');
+  const checksum = Buffer.alloc(4);
+  checksum.writeInt32BE(~sum);
+  return checksum.toString('base64');
 }

@@ -14,15 +14,15 @@ export class FirebaseAccounts implements Accounts {
   }
 
   async findByPhone(phoneNo: string): Promise<Account | undefined> {
-    const found = this.auth.getUserByPhoneNumber(phoneNo);
+    const lookup = this.auth.getUserByPhoneNumber(phoneNo);
     return accountFrom(
-      await found.catch(ignoreErrorCodes(USER_NOT_FOUND, 'auth/invalid-phone-number')),
+      await lookup.catch(ignoreErrorCodes(USER_NOT_FOUND, 'auth/invalid-phone-number')),
     );
   }
 
   async create({ uid, phoneNo }: { uid: string; phoneNo: string }): Promise<void> {
-    const created = this.auth.createUser({ uid, phoneNumber: phoneNo });
-    await created.catch(ignoreErrorCodes('auth/uid-already-exists'));
+    const creation = this.auth.createUser({ uid, phoneNumber: phoneNo });
+    await creation.catch(ignoreErrorCodes('auth/uid-already-exists'));
   }
 
   async disable(uid: string): Promise<void> {

@@ -9,14 +9,14 @@ import { forwardedAddress, handleCors, networkOf, send } from '../../protocol/ht
 import { appCheck } from './settings.ts';
 
 export function createCallHandler(host: () => Host) {
-  let answer: ReturnType<typeof functionsHandler> | undefined;
+  let handleCall: ReturnType<typeof functionsHandler> | undefined;
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (handleCors(request, response)) return;
     if (!(await isOwnApp(request))) {
       return refuse(response, 401, 'UNAUTHENTICATED', "Only the store's own apps may call.");
     }
-    answer ??= functionsHandler(host(), functions, identify, clientNetworkOf);
-    if (!(await answer(request, response))) {
+    handleCall ??= functionsHandler(host(), functions, identify, clientNetworkOf);
+    if (!(await handleCall(request, response))) {
       refuse(response, 404, 'NOT_FOUND', 'There is no such function.');
     }
   };
@@ -27,8 +27,8 @@ const refuse = (response: ServerResponse, code: number, status: string, message:
 
 async function identify(token?: string) {
   if (!token) return null;
-  const who = await getAuth().verifyIdToken(token);
-  return { uid: who.uid, token: who };
+  const decodedToken = await getAuth().verifyIdToken(token);
+  return { uid: decodedToken.uid, token: decodedToken };
 }
 
 /** Google's servers add the caller's address at the end of the header. */

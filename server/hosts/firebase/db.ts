@@ -47,14 +47,15 @@ export class FirebaseDb implements Db {
     return (await this.queryFor(collection, query).count().get()).data().count;
   }
 
-  async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
-    await this.firestoreClient.doc(path).set(toFirestoreFields(data), how ?? {});
+  async set(path: string, data: Fields, options?: { merge: boolean }): Promise<void> {
+    await this.firestoreClient.doc(path).set(toFirestoreFields(data), options ?? {});
   }
 
   async update(path: string, changes: Fields): Promise<void> {
-    const given = toFirestoreFields(changes);
+    const firestoreFields = toFirestoreFields(changes);
     // Firestore refuses an update without fields.
-    if (Object.keys(given).length) await this.firestoreClient.doc(path).update(given);
+    if (Object.keys(firestoreFields).length)
+      await this.firestoreClient.doc(path).update(firestoreFields);
   }
 
   async delete(path: string): Promise<void> {
@@ -92,17 +93,19 @@ export class FirebaseDb implements Db {
     }
   }
 
-  private wrapTransaction(run: StoredTransaction): Transaction {
-    const at = (path: string) => this.firestoreClient.doc(path);
+  private wrapTransaction(transaction: StoredTransaction): Transaction {
+    const docRef = (path: string) => this.firestoreClient.doc(path);
     return {
-      get: async (path) => toDoc(await run.get(at(path))),
-      query: async (collection, query) => docsFrom(await run.get(this.queryFor(collection, query))),
-      set: (path, data, how) => void run.set(at(path), toFirestoreFields(data), how ?? {}),
+      get: async (path) => toDoc(await transaction.get(docRef(path))),
+      query: async (collection, query) =>
+        docsFrom(await transaction.get(this.queryFor(collection, query))),
+      set: (path, data, options) =>
+        void transaction.set(docRef(path), toFirestoreFields(data), options ?? {}),
       update: (path, changes) => {
-        const given = toFirestoreFields(changes);
-        if (Object.keys(given).length) run.update(at(path), given);
+        const firestoreFields = toFirestoreFields(changes);
+        if (Object.keys(firestoreFields).length) transaction.update(docRef(path), firestoreFields);
       },
-      delete: (path) => void run.delete(at(path)),
+      delete: (path) => void transaction.delete(docRef(path)),
     };
   }
 
@@ -120,13 +123,13 @@ export class FirebaseDb implements Db {
   }
 }
 
-export const toDoc = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined =>
-  found.exists
-    ? { id: found.id, path: found.ref.path, data: fromFirestoreValue(found.data()) as T }
+export const toDoc = <T = Fields>(snapshot: DocumentSnapshot): Doc<T> | undefined =>
+  snapshot.exists
+    ? { id: snapshot.id, path: snapshot.ref.path, data: fromFirestoreValue(snapshot.data()) as T }
     : undefined;
 
 const docsFrom = <T>({ docs }: { docs: DocumentSnapshot[] }) =>
-  docs.map((found) => toDoc<T>(found)!);
+  docs.map((snapshot) => toDoc<T>(snapshot)!);
 
 /** Converts a value from Firestore's types to the server's own. */
 function fromFirestoreValue(value: unknown): unknown {
@@ -145,8 +148,8 @@ function toFirestoreValue(value: unknown): unknown {
 }
 
 function toFirestoreFields(data: Fields): Fields {
-  const given = Object.entries(data).filter(([, value]) => value !== undefined);
-  return mapValues(Object.fromEntries(given), toFirestoreValue);
+  const definedEntries = Object.entries(data).filter(([, value]) => value !== undefined);
+  return mapValues(Object.fromEntries(definedEntries), toFirestoreValue);
 }
 
 const mapValues = (map: Fields, change: (value: unknown) => unknown): Fields =>

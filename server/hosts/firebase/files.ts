@@ -19,22 +19,22 @@ export class FirebaseFiles implements Files {
   }
 
   async read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined> {
-    const known = await this.find(path);
-    if (!known) return undefined;
+    const storedFile = await this.find(path);
+    if (!storedFile) return undefined;
     const [bytes] = await this.bucket.file(path).download();
-    return { bytes, contentType: known.contentType };
+    return { bytes, contentType: storedFile.contentType };
   }
 
   async write(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
-    const known = await this.find(path);
-    const token = known?.token ?? randomUUID();
+    const storedFile = await this.find(path);
+    const token = storedFile?.token ?? randomUUID();
     try {
       await this.bucket.file(path).save(Buffer.from(bytes), {
         resumable: false,
         contentType,
         metadata: { metadata: { [TOKENS_FIELD]: token } },
         // Fails if another upload was faster, because the file then has a token that must be kept.
-        preconditionOpts: { ifGenerationMatch: known?.generation ?? 0 },
+        preconditionOpts: { ifGenerationMatch: storedFile?.generation ?? 0 },
       });
     } catch (error) {
       if (codeOf(error) !== 412) throw error;
@@ -44,14 +44,14 @@ export class FirebaseFiles implements Files {
   }
 
   async getDownloadUrl(path: string): Promise<string | undefined> {
-    const known = await this.find(path);
-    return known?.token && this.addressOf(path, known.token);
+    const storedFile = await this.find(path);
+    return storedFile?.token && this.addressOf(path, storedFile.token);
   }
 
   isOwnPicture(address: unknown): boolean {
-    const place = `${this.origin}/v0/b/${this.bucket.name}/o/`;
+    const urlPrefix = `${this.origin}/v0/b/${this.bucket.name}/o/`;
     if (typeof address !== 'string' || address.length > 2000) return false;
-    return address.startsWith(place) && isPicturePath(address.slice(place.length));
+    return address.startsWith(urlPrefix) && isPicturePath(address.slice(urlPrefix.length));
   }
 
   async delete(path: string): Promise<void> {
@@ -68,11 +68,14 @@ export class FirebaseFiles implements Files {
    * isn't permitted to change the bucket's settings.
    */
   async enableCors(): Promise<boolean> {
-    const everywhere = { origin: ['*'], method: ['GET'], responseHeader: ['Content-Type'] };
+    const corsRule = { origin: ['*'], method: ['GET'], responseHeader: ['Content-Type'] };
     try {
-      const [{ cors: known = [] }] = await this.bucket.getMetadata();
-      if (known.some(({ origin }) => origin?.includes('*'))) return true;
-      await this.bucket.setCorsConfiguration([...known, { ...everywhere, maxAgeSeconds: 3600 }]);
+      const [{ cors: existingRules = [] }] = await this.bucket.getMetadata();
+      if (existingRules.some(({ origin }) => origin?.includes('*'))) return true;
+      await this.bucket.setCorsConfiguration([
+        ...existingRules,
+        { ...corsRule, maxAgeSeconds: 3600 },
+      ]);
       return true;
     } catch (error) {
       if (codeOf(error) === 403) return false;

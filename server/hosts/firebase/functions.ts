@@ -11,13 +11,13 @@ import { createCallHandler } from './calls.ts';
 import { createTriggerFunctions, findWritingUser, retryForAnHour } from './trigger-functions.ts';
 import { filesRegion, region, zone } from './settings.ts';
 
-export function cloudFunctions(open: () => Host, writer = findWritingUser) {
+export function cloudFunctions(openHost: () => Host, findWriter = findWritingUser) {
   // By default, each function has only one machine: events that could conflict take turns there, and new projects may only have
   // a few machines. Creating PDFs with Asian characters needs 400 MB.
   setGlobalOptions({ region, memory: '1GiB', maxInstances: 1 });
-  let opened: Host | undefined;
+  let openedHost: Host | undefined;
   // Opened with the first event, because settings can't be read earlier.
-  const host = () => (opened ??= open());
+  const host = () => (openedHost ??= openHost());
   return {
     // `invoker` has to be given: if the first deployment can't make the URL public, later ones wouldn't do it either. Phones wait
     // for 70 seconds. Calls that take longer are still finished, because money may have moved.
@@ -28,7 +28,7 @@ export function cloudFunctions(open: () => Host, writer = findWritingUser) {
     after: createTriggerFunctions(
       host,
       triggers.filter((trigger) => 'on' in trigger),
-      writer,
+      findWriter,
     ),
     files: onObjectFinalized(
       {

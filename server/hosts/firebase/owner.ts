@@ -15,7 +15,7 @@ const BLANK_INVOICES_ADVICE =
 export function ownerFunction(openHost: () => CloudHost) {
   let host: CloudHost;
   const isOwner = (key = '') => ownerKeyHashes.value().split(',').includes(hashOf(key));
-  const answer = ownerHandler(isOwner, {
+  const handleCommand = ownerHandler(isOwner, {
     async open({ records }: { records: string }) {
       const missing = await openStore(
         host,
@@ -33,7 +33,8 @@ export function ownerFunction(openHost: () => CloudHost) {
   return onRequest(options, async (request, response) => {
     try {
       host ??= openHost();
-      if (!(await answer(request, response))) send(response, 404, { message: 'No such order.' });
+      if (!(await handleCommand(request, response)))
+        send(response, 404, { message: 'No such order.' });
     } catch (error) {
       host.log(error, 'owner');
       send(response, 500, {

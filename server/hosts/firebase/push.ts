@@ -21,20 +21,22 @@ export class FirebasePush implements Push {
     tokens: string[],
     { title, body, data }: Parameters<Push['send']>[1],
   ): Promise<string[]> {
-    const gone: string[] = [];
-    for (let from = 0; from < tokens.length; from += MAX_PHONES) {
-      const some = tokens.slice(from, from + MAX_PHONES);
+    const invalidTokens: string[] = [];
+    for (let start = 0; start < tokens.length; start += MAX_PHONES) {
+      const batch = tokens.slice(start, start + MAX_PHONES);
       const { responses } = await this.messaging.sendEachForMulticast({
-        tokens: some,
+        tokens: batch,
         notification: { title, body },
         data,
         // Without this, iPhones make no sound.
         apns: { payload: { aps: { sound: 'default' } } },
       });
-      gone.push(
-        ...some.filter((_, at) => INVALID_TOKEN_CODES.includes(responses[at]?.error?.code ?? '')),
+      invalidTokens.push(
+        ...batch.filter((_, index) =>
+          INVALID_TOKEN_CODES.includes(responses[index]?.error?.code ?? ''),
+        ),
       );
     }
-    return gone;
+    return invalidTokens;
   }
 }

@@ -29,11 +29,11 @@ export type FindWritingUser = (event: WriteEvent) => Promise<string | undefined>
 export function createTriggerFunctions(
   host: () => Host,
   triggers: Trigger[],
-  writer: FindWritingUser,
+  findWriter: FindWritingUser,
 ) {
   const groups = Object.entries(Object.groupBy(triggers, functionNameOf)) as [string, Trigger[]][];
   return Object.fromEntries(
-    groups.map(([name, group]) => [name, createTriggerFunction(host, group, writer)]),
+    groups.map(([name, group]) => [name, createTriggerFunction(host, group, findWriter)]),
   );
 }
 
@@ -41,11 +41,11 @@ export function createTriggerFunctions(
 function functionNameOf({ on, isLong }: Trigger): string {
   const words = on.split('/').filter((part) => !part.startsWith('{'));
   return [...words, ...(isLong ? ['long'] : [])]
-    .map((word, at) => (at > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
+    .map((word, index) => (index > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
     .join('');
 }
 
-function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindWritingUser) {
+function createTriggerFunction(host: () => Host, group: Trigger[], findWriter: FindWritingUser) {
   const [{ on: document, isLong }] = group as [Trigger];
   // Handle the writes of one document one at a time. If one of the triggers isn't parallel, do the same with the writes of all
   // documents.
@@ -56,7 +56,7 @@ function createTriggerFunction(host: () => Host, group: Trigger[], writer: FindW
   const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
   return onDocumentWrittenWithAuthContext(options, (event) =>
     inTurn([isParallel ? event.document : ''], async () =>
-      runTriggerGroup(host(), group, event, await writer(event)),
+      runTriggerGroup(host(), group, event, await findWriter(event)),
     ),
   );
 }
@@ -65,7 +65,7 @@ async function runTriggerGroup(
   host: Host,
   group: Trigger[],
   event: WriteEvent,
-  by: string | undefined,
+  writer: string | undefined,
 ): Promise<void> {
   const { document: path, data } = event;
   const failure = await runTriggers(host, group, {
@@ -73,7 +73,7 @@ async function runTriggerGroup(
     before: data && toDoc(data.before),
     written: data && toDoc(data.after),
     at: new Date(event.time),
-    by,
+    by: writer,
   });
   retryForAnHour(failure, event);
 }

@@ -10,7 +10,7 @@ let projectCount = 0;
 
 /** An empty database in the Cloud Firestore emulator, for tests. Reports its writes, as the local database does. */
 export class WatchedDb extends FirebaseDb {
-  onWrite!: (changes: DocumentChange[], by?: string) => void;
+  onWrite!: (changes: DocumentChange[], writer?: string) => void;
   private readonly firestore: Firestore;
   private readonly knownDocuments = new Map<string, Doc>();
 
@@ -34,8 +34,8 @@ export class WatchedDb extends FirebaseDb {
     await this.reportChanges([path], uid);
   }
 
-  override async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
-    await super.set(path, data, how);
+  override async set(path: string, data: Fields, options?: { merge: boolean }): Promise<void> {
+    await super.set(path, data, options);
     await this.reportChanges([path]);
   }
 
@@ -59,9 +59,9 @@ export class WatchedDb extends FirebaseDb {
         paths = [];
         return work({
           ...documents,
-          set: (path, data, how) => {
+          set: (path, data, options) => {
             paths.push(path);
-            documents.set(path, data, how);
+            documents.set(path, data, options);
           },
           update: (path, changes) => {
             paths.push(path);
@@ -83,20 +83,20 @@ export class WatchedDb extends FirebaseDb {
     return result;
   }
 
-  private async reportChanges(paths: string[], by?: string): Promise<void> {
+  private async reportChanges(paths: string[], writer?: string): Promise<void> {
     if (!paths.length) return;
-    const written = [...new Set(paths)].map((path) => this.firestore.doc(path));
+    const documentRefs = [...new Set(paths)].map((path) => this.firestore.doc(path));
     // One request for all documents, because requests take most of the tests' time.
-    for (const found of await this.firestore.getAll(...written)) {
-      const { path } = found.ref;
-      const after = toDoc(found);
+    for (const snapshot of await this.firestore.getAll(...documentRefs)) {
+      const { path } = snapshot.ref;
+      const after = toDoc(snapshot);
       const before = this.knownDocuments.get(path);
       if (isDeepStrictEqual(before, after)) continue;
       if (after) this.knownDocuments.set(path, after);
       else this.knownDocuments.delete(path);
       this.onWrite(
         [{ path, before: toStoredDocument(before), after: toStoredDocument(after) }],
-        by,
+        writer,
       );
     }
   }

@@ -99,8 +99,8 @@ export class LocalAccounts implements Accounts {
 
   /** Returns the account of a phone number that was verified. Creates it the first time. */
   async findOrCreateByPhone(phoneNo: string): Promise<{ account: LocalAccount; isNew: boolean }> {
-    const known = await this.findByPhone(phoneNo);
-    if (known) return { account: known, isNew: false };
+    const existingAccount = await this.findByPhone(phoneNo);
+    if (existingAccount) return { account: existingAccount, isNew: false };
     const uid = newUid();
     await this.create({ uid, phoneNo });
     return { account: this.read(uid)!, isNew: true };
@@ -127,12 +127,12 @@ export class LocalAccounts implements Accounts {
     uid: string,
     { name, photo }: { name?: string | null; photo?: string | null },
   ): void {
-    const set = (column: 'name' | 'photo', text?: string | null) => {
+    const updateColumn = (column: 'name' | 'photo', text?: string | null) => {
       if (text === undefined) return;
       this.sqlite.prepare(`UPDATE accounts SET ${column} = ? WHERE uid = ?`).run(text, uid);
     };
-    set('name', name);
-    set('photo', photo);
+    updateColumn('name', name);
+    updateColumn('photo', photo);
   }
 
   /** Returns the token that keeps a phone signed in. Only its hash is stored. */

@@ -10,26 +10,26 @@ import { OwnerError } from '../../owner-error.ts';
  * `from`. Call this in `keepFilesDuring`, so that no file is deleted before it is copied.
  */
 export async function backUp(sqlite: DatabaseSync, from: string, to: string): Promise<object> {
-  const there = await readdir(to).catch(() => []);
-  if (there.length > 0) {
+  const existingFiles = await readdir(to).catch(() => []);
+  if (existingFiles.length > 0) {
     throw new OwnerError(`The folder "${to}" isn't empty: name a new one.`);
   }
   const files = join(to, 'files');
-  const unfinished = join(to, 'unfinished');
+  const unfinishedDatabase = join(to, 'unfinished');
   try {
     await mkdir(files, { recursive: true });
-    await backup(sqlite, unfinished);
+    await backup(sqlite, unfinishedDatabase);
     // Files never change, so it doesn't matter that these are copied later.
-    for (const name of fileNamesIn(unfinished)) {
+    for (const name of fileNamesIn(unfinishedDatabase)) {
       const file = join(from, 'files', name);
       // A file that the disk has lost must not prevent all backups.
       if (existsSync(file)) await copyFile(file, join(files, name));
     }
     // The database gets its real name last, so that an incomplete copy never looks like a store.
-    await rename(unfinished, databaseFile(to));
+    await rename(unfinishedDatabase, databaseFile(to));
   } catch (error) {
-    for (const part of [files, unfinished]) {
-      await rm(part, { recursive: true, force: true }).catch(() => {});
+    for (const path of [files, unfinishedDatabase]) {
+      await rm(path, { recursive: true, force: true }).catch(() => {});
     }
     throw new OwnerError(`The backup failed: ${(error as Error).message}`);
   }

@@ -50,13 +50,13 @@ export class LocalDb implements Db {
   }
 
   async query<T = Fields>(collection: string, query: QueryOptions = {}): Promise<Doc<T>[]> {
-    const found: Doc[] = [];
+    const docs: Doc[] = [];
     await yieldToOthers();
-    for (const piece of this.documents.queryInBatches(queryFor(collection, query))) {
-      for (const document of piece) found.push(toDoc(document));
+    for (const batch of this.documents.queryInBatches(queryFor(collection, query))) {
+      for (const document of batch) docs.push(toDoc(document));
       await yieldToOthers();
     }
-    return found as Doc<T>[];
+    return docs as Doc<T>[];
   }
 
   async count(collection: string, query: QueryOptions = {}): Promise<number> {
@@ -64,9 +64,9 @@ export class LocalDb implements Db {
     return this.documents.count(queryFor(collection, query));
   }
 
-  async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
+  async set(path: string, data: Fields, options?: { merge: boolean }): Promise<void> {
     await yieldToOthers();
-    this.documents.commit([createSetWrite(path, data, how?.merge)], null);
+    this.documents.commit([createSetWrite(path, data, options?.merge)], null);
   }
 
   async update(path: string, changes: Fields): Promise<void> {
@@ -93,15 +93,15 @@ export class LocalDb implements Db {
 
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     await yieldToOthers();
-    const first = await this.attempt(work);
-    return first ? first.result : this.inTurn(() => this.retryTransaction(work));
+    const firstOutcome = await this.attempt(work);
+    return firstOutcome ? firstOutcome.result : this.inTurn(() => this.retryTransaction(work));
   }
 
   private async retryTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     for (let attempt = 1; attempt < MAX_ATTEMPTS; attempt++) {
       await yieldToOthers();
-      const done = await this.attempt(work);
-      if (done) return done.result;
+      const outcome = await this.attempt(work);
+      if (outcome) return outcome.result;
     }
     throw new DatabaseError('ABORTED', 'Too many others changed the same documents.');
   }
@@ -110,15 +110,15 @@ export class LocalDb implements Db {
   private async attempt<T>(
     work: (documents: Transaction) => Promise<T>,
   ): Promise<{ result: T } | undefined> {
-    const attempted = new TransactionAttempt(this.documents);
+    const transaction = new TransactionAttempt(this.documents);
     try {
-      const result = await withoutYielding(() => work(attempted));
-      if (!attempted.isUpToDate()) return undefined;
-      this.documents.commit(attempted.writes, null);
+      const result = await withoutYielding(() => work(transaction));
+      if (!transaction.isUpToDate()) return undefined;
+      this.documents.commit(transaction.writes, null);
       return { result };
     } catch (error) {
       // If documents have changed in the meantime, the error may only be due to that, so the transaction is repeated.
-      if (attempted.isUpToDate()) throw error;
+      if (transaction.isUpToDate()) throw error;
       return undefined;
     }
   }
@@ -143,12 +143,14 @@ class TransactionAttempt implements Transaction {
   }
 
   async query<T = Fields>(collection: string, query: QueryOptions = {}): Promise<Doc<T>[]> {
-    const asked = queryFor(collection, query);
-    return this.read(() => this.documents.query(asked)).map((found) => toDoc(found!)) as Doc<T>[];
+    const storeQuery = queryFor(collection, query);
+    return this.read(() => this.documents.query(storeQuery)).map((found) =>
+      toDoc(found!),
+    ) as Doc<T>[];
   }
 
-  set(path: string, data: Fields, how?: { merge: boolean }): void {
-    this.writes.push(createSetWrite(path, data, how?.merge));
+  set(path: string, data: Fields, options?: { merge: boolean }): void {
+    this.writes.push(createSetWrite(path, data, options?.merge));
   }
 
   update(path: string, changes: Fields): void {
@@ -165,12 +167,14 @@ class TransactionAttempt implements Transaction {
     return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
   }
 
-  private read(again: () => (StoredDocument | undefined)[]): (StoredDocument | undefined)[] {
+  private read(
+    readDocuments: () => (StoredDocument | undefined)[],
+  ): (StoredDocument | undefined)[] {
     // The hosted database doesn't allow reads after writes either.
     if (this.writes.length) throw new Error('A transaction reads before it writes.');
-    const found = again();
-    this.reads.push({ again, seen: stateOf(found) });
-    return found;
+    const documents = readDocuments();
+    this.reads.push({ again: readDocuments, seen: stateOf(documents) });
+    return documents;
   }
 }
 
@@ -189,7 +193,7 @@ function queryFor(
 ): StoreQuery {
   checkPath(collection, 'collection');
   const field = (text: string) => formatFieldPath(text.split('.'));
-  const either = expandFilter({
+  const alternatives = expandFilter({
     and: where.map(([name, op, value]) => ({ field: field(name), op, value: encodeValue(value) })),
   });
   const order = orderBy.map(([name, direction]) => ({
@@ -201,27 +205,27 @@ function queryFor(
     : undefined;
   return {
     collection,
-    alternatives: either,
-    order: completeSortOrder(order, either),
+    alternatives,
+    order: completeSortOrder(order, alternatives),
     start,
     limit,
   };
 }
 
 function createSetWrite(path: string, data: Fields, merge = false): Write {
-  const parts = new WriteBuilder();
+  const builder = new WriteBuilder();
   if (merge) {
-    parts.merge([], data);
-    return { kind: 'set', path, ...parts.changes() };
+    builder.merge([], data);
+    return { kind: 'set', path, ...builder.changes() };
   }
-  const fields = encodeFields(parts.extractTransforms([], data) as Fields);
-  return { kind: 'set', path, fields, transforms: parts.transforms };
+  const fields = encodeFields(builder.extractTransforms([], data) as Fields);
+  return { kind: 'set', path, fields, transforms: builder.transforms };
 }
 
 function createUpdateWrite(path: string, changes: Fields): Write {
-  const parts = new WriteBuilder();
-  for (const [name, value] of Object.entries(changes)) parts.put(name.split('.'), value);
-  return { kind: 'set', path, ...parts.changes(), expect: { exists: true } };
+  const builder = new WriteBuilder();
+  for (const [name, value] of Object.entries(changes)) builder.put(name.split('.'), value);
+  return { kind: 'set', path, ...builder.changes(), expect: { exists: true } };
 }
 
 /** Separates data into plain values and transforms, which the database calculates. */
@@ -238,15 +242,15 @@ class WriteBuilder {
   merge(path: FieldPath, value: unknown): void {
     const isWhole = !isPlainObject(value) || (path.length > 0 && !Object.keys(value).length);
     if (isWhole) return this.put(path, value);
-    for (const [name, inner] of Object.entries(value)) this.merge([...path, name], inner);
+    for (const [name, innerValue] of Object.entries(value)) this.merge([...path, name], innerValue);
   }
 
   put(path: FieldPath, value: unknown): void {
     if (value === undefined) return;
-    const plain = this.extractTransforms(path, value);
-    if (plain === undefined) return;
+    const plainValue = this.extractTransforms(path, value);
+    if (plainValue === undefined) return;
     this.mask.push(path);
-    this.fields = setValues(this.fields, [[path, encodeValue(plain)]]);
+    this.fields = setValues(this.fields, [[path, encodeValue(plainValue)]]);
   }
 
   extractTransforms(path: FieldPath, value: unknown): unknown {
@@ -256,9 +260,9 @@ class WriteBuilder {
     }
     if (!isPlainObject(value)) return value;
     return Object.fromEntries(
-      Object.entries(value).map(([name, inner]) => [
+      Object.entries(value).map(([name, innerValue]) => [
         name,
-        this.extractTransforms([...path, name], inner),
+        this.extractTransforms([...path, name], innerValue),
       ]),
     );
   }

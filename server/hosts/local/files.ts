@@ -70,9 +70,9 @@ export class LocalFiles implements Files {
   }
 
   /** Adds a piece to an incomplete upload. Resolves when the piece is safely on disk. */
-  async append(name: string, piece: Uint8Array): Promise<void> {
+  async append(name: string, chunk: Uint8Array): Promise<void> {
     try {
-      await appendFile(join(this.uploadFolder, name), piece, { flush: true });
+      await appendFile(join(this.uploadFolder, name), chunk, { flush: true });
     } catch (error) {
       await this.discardUpload(name);
       throw error;
@@ -96,17 +96,17 @@ export class LocalFiles implements Files {
   ): Promise<StoredFile> {
     const name = typeof content === 'string' ? content : randomUUID();
     if (typeof content !== 'string') await this.append(name, content);
-    const stored = join(this.folder, name);
-    await rename(join(this.uploadFolder, name), stored);
-    const { size } = await stat(stored);
-    const before = this.find(path);
+    const storedPath = join(this.folder, name);
+    await rename(join(this.uploadFolder, name), storedPath);
+    const { size } = await stat(storedPath);
+    const replacedFile = this.find(path);
     runInTransaction(this.sqlite, () => {
       this.sqlite
         .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
         .run(path, name, contentType, size, Date.now(), token, JSON.stringify(customMetadata));
       beforeCommit?.();
     });
-    if (before) await this.remove(before);
+    if (replacedFile) await this.remove(replacedFile);
     return this.find(path)!;
   }
 
@@ -135,8 +135,8 @@ export class LocalFiles implements Files {
 
   isOwnPicture(address: unknown): boolean {
     if (typeof address !== 'string' || address.length > 2000) return false;
-    const place = new RegExp(`^http://${ownHostPattern(this.origin)}:\\d+/v0/b/${BUCKET}/o/`);
-    return place.test(address) && isPicturePath(address.replace(place, ''));
+    const urlPrefix = new RegExp(`^http://${ownHostPattern(this.origin)}:\\d+/v0/b/${BUCKET}/o/`);
+    return urlPrefix.test(address) && isPicturePath(address.replace(urlPrefix, ''));
   }
 
   async delete(path: string): Promise<void> {
@@ -157,12 +157,12 @@ export class LocalFiles implements Files {
   /** Runs a backup, during which all files stay on disk that the database has named. */
   keepFilesDuring<T>(backup: () => Promise<T>): Promise<T> {
     return this.backupInTurn(async () => {
-      const deleted = (this.deletedMeanwhile = []);
+      const deletedFiles = (this.deletedMeanwhile = []);
       try {
         return await backup();
       } finally {
         this.deletedMeanwhile = undefined;
-        for (const file of deleted) await this.remove(file);
+        for (const file of deletedFiles) await this.remove(file);
       }
     });
   }
@@ -179,9 +179,9 @@ export class LocalFiles implements Files {
   }
 }
 
-export function isTokenOf({ token }: StoredFile, given: string | null): boolean {
-  const [wanted, found] = [Buffer.from(token), Buffer.from(given ?? '')];
-  return found.length === wanted.length && timingSafeEqual(found, wanted);
+export function isTokenOf({ token }: StoredFile, requestToken: string | null): boolean {
+  const [expectedBytes, actualBytes] = [Buffer.from(token), Buffer.from(requestToken ?? '')];
+  return actualBytes.length === expectedBytes.length && timingSafeEqual(actualBytes, expectedBytes);
 }
 
 const fileFrom = (row: Record<string, unknown>): StoredFile => ({

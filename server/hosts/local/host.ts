@@ -20,9 +20,9 @@ import { LocalSearch } from './search.ts';
 import { SignInTokens } from './tokens.ts';
 
 /** Returns the URL of one of the local services. They use the four ports after the app's own. */
-export function localServiceUrl(publicAddress: string, port: 1 | 2 | 3 | 4): string {
+export function localServiceUrl(publicAddress: string, portOffset: 1 | 2 | 3 | 4): string {
   const address = new URL(publicAddress);
-  address.port = String(Number(address.port) + port);
+  address.port = String(Number(address.port) + portOffset);
   return address.origin;
 }
 
@@ -56,7 +56,9 @@ export class LocalHost implements Host {
     this.sandbox = new PaymentSandbox(this.db, localServiceUrl(publicAddress, 4));
     this.gateways = localGateways(this.db, publicAddress, this.sandbox);
     this.triggerQueue = new TriggerQueue(this, triggers, sqlite);
-    this.documents.onBeforeCommit((changes, by) => this.triggerQueue.addWrites(changes, by));
+    this.documents.onBeforeCommit((changes, writer) =>
+      this.triggerQueue.addWrites(changes, writer),
+    );
   }
 
   /** The store's time zone. Once it is stored in the settings, it stays the same if the store moves to another machine. */
@@ -74,7 +76,7 @@ export class LocalHost implements Host {
     return new Date();
   }
 
-  log(error: unknown, where: string): void {
-    console.error(`Failed: ${where}:`, error);
+  log(error: unknown, context: string): void {
+    console.error(`Failed: ${context}:`, error);
   }
 }

@@ -15,27 +15,30 @@ type PushNotification = Parameters<Push['send']>[1];
 export class LocalPush implements Push {
   private readonly phones = new Map<string, ServerResponse>();
 
-  listen(token: string, answer: ServerResponse): void {
+  listen(token: string, response: ServerResponse): void {
     // A client that connects again no longer reads its earlier response.
     this.phones.get(token)?.end();
-    this.phones.set(token, answer);
-    answer.on('close', () => {
-      if (this.phones.get(token) === answer) this.phones.delete(token);
+    this.phones.set(token, response);
+    response.on('close', () => {
+      if (this.phones.get(token) === response) this.phones.delete(token);
     });
   }
 
   close(): void {
-    for (const answer of this.phones.values()) answer.end();
+    for (const response of this.phones.values()) response.end();
   }
 
   /** Returns the tokens that are invalid. Phones that aren't connected may come back, so their tokens stay valid. */
-  async send(tokens: string[], notice: PushNotification): Promise<string[]> {
-    const known = tokens.filter((token) => token.startsWith('local-'));
-    for (const token of known) {
+  async send(tokens: string[], notification: PushNotification): Promise<string[]> {
+    const localTokens = tokens.filter((token) => token.startsWith('local-'));
+    for (const token of localTokens) {
       const phone = this.phones.get(token);
-      if (phone) phone.write(`data: ${JSON.stringify(notice)}\n\n`);
-      else console.log(`Notification for a phone that is off: ${notice.title}: ${notice.body}`);
+      if (phone) phone.write(`data: ${JSON.stringify(notification)}\n\n`);
+      else
+        console.log(
+          `Notification for a phone that is off: ${notification.title}: ${notification.body}`,
+        );
     }
-    return tokens.filter((token) => !known.includes(token));
+    return tokens.filter((token) => !localTokens.includes(token));
   }
 }

@@ -160,10 +160,10 @@ export class LocalSearch implements Search {
   }
 
   async save(records: SearchRecord[]): Promise<void> {
-    for (let first = 0; first < records.length; first += SAVE_BATCH_SIZE) {
+    for (let start = 0; start < records.length; start += SAVE_BATCH_SIZE) {
       await yieldToOthers();
-      const some = records.slice(first, first + SAVE_BATCH_SIZE);
-      runInTransaction(this.sqlite, () => some.forEach((record) => this.put(record)));
+      const batch = records.slice(start, start + SAVE_BATCH_SIZE);
+      runInTransaction(this.sqlite, () => batch.forEach((record) => this.put(record)));
     }
   }
 
@@ -184,10 +184,13 @@ export class LocalSearch implements Search {
   find(query: SearchQuery): SearchResult {
     const { text, anyWord } = query;
     const words = searchedWords(anyWord ? text.replace(AMOUNTS, ' ') : text).map((word) => [word]);
-    const found = this.findWords(query, words);
-    if (found.total || anyWord || !words.length) return found;
-    const similar = this.findSimilarWords(words.flat());
-    return this.findWords({ ...query, text: similar.map(([word]) => word).join(' ') }, similar);
+    const result = this.findWords(query, words);
+    if (result.total || anyWord || !words.length) return result;
+    const similarWords = this.findSimilarWords(words.flat());
+    return this.findWords(
+      { ...query, text: similarWords.map(([word]) => word).join(' ') },
+      similarWords,
+    );
   }
 
   /** Replaces each word that no product has by the most similar ones. One letter in three may be wrong. */
@@ -199,72 +202,84 @@ export class LocalSearch implements Search {
       .map(({ term }) => term as string);
     return words.map((word) => {
       if (isNumber(word) || terms.some((term) => term.startsWith(word))) return [word];
-      let similar: string[] = [];
-      let least = Math.floor(word.length / 3);
+      let similarTerms: string[] = [];
+      let fewestErrors = Math.floor(word.length / 3);
       for (const term of terms) {
-        if (word.length - term.length > least) continue;
+        if (word.length - term.length > fewestErrors) continue;
         // Ignore most of a longer word's ending, such as that of a plural.
         const errors = distance(word, term.slice(0, word.length + 1));
-        if (errors < least) [similar, least] = [[], errors];
-        if (errors === least) similar.push(term);
+        if (errors < fewestErrors) [similarTerms, fewestErrors] = [[], errors];
+        if (errors === fewestErrors) similarTerms.push(term);
       }
-      return similar.length ? similar : [word];
+      return similarTerms.length ? similarTerms : [word];
     });
   }
 
   /** Each item of `words` is a list of words of which one has to match. */
   private findWords(query: SearchQuery, words: string[][]): SearchResult {
     const { text, anyWord, filter, ranges = [], order, page, pageSize } = query;
-    const asked = words.map(
-      (some) => `(${some.map((word) => (anyWord ? `"${word}"` : `"${word}"*`)).join(' OR ')})`,
+    const wordConditions = words.map(
+      (alternatives) =>
+        `(${alternatives.map((word) => (anyWord ? `"${word}"` : `"${word}"*`)).join(' OR ')})`,
     );
     // The text contains no letters or digits, for instance only an emoji, so no name can match.
-    if (text.trim() && !asked.length) return { total: 0, records: [] };
-    const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
-    const match = filter ? `${wanted} AND (${filter})` : wanted;
+    if (text.trim() && !wordConditions.length) return { total: 0, records: [] };
+    const textCondition = wordConditions.length
+      ? `(${wordConditions.join(anyWord ? ' OR ' : ' AND ')})`
+      : EVERY_RECORD;
+    const match = filter ? `${textCondition} AND (${filter})` : textCondition;
     // Products with exactly this name come first, then those with the most complete words, then the newest. Without `anyWord`,
     // only complete numbers count, so that "1 kg" comes before "10 kg".
     const numbers = words.flat().filter(isNumber);
-    const complete = anyWord ? asked : numbers.map((number) => `"${number}"`);
-    const ranks = asked.length && !order ? [nameTerm(splitIntoWords(text)), ...complete] : [];
-    const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCH_SQL}))`).join(' + ');
-    const first = order ? `${FIELD_VALUE_SQL} ${order.order},` : rank && `${rank} DESC,`;
-    const matching =
+    const completeWords = anyWord ? wordConditions : numbers.map((number) => `"${number}"`);
+    const rankingTerms =
+      wordConditions.length && !order ? [nameTerm(splitIntoWords(text)), ...completeWords] : [];
+    const rankSql = rankingTerms.map(() => `(rowid IN (SELECT rowid ${MATCH_SQL}))`).join(' + ');
+    const sortSql = order ? `${FIELD_VALUE_SQL} ${order.order},` : rankSql && `${rankSql} DESC,`;
+    const matchingSql =
       MATCH_SQL + ` AND coalesce(${FIELD_VALUE_SQL}, 0) BETWEEN ? AND ?`.repeat(ranges.length);
     const limits = ranges.flatMap(({ field, least, most }) => [`$.${field}`, least, most]);
-    const places = this.sqlite
+    const rows = this.sqlite
       .prepare(
-        `SELECT rowid AS place, count(*) OVER () AS total ${matching} ORDER BY ${first} rowid DESC LIMIT ? OFFSET ?`,
+        `SELECT rowid AS place, count(*) OVER () AS total ${matchingSql} ORDER BY ${sortSql} rowid DESC LIMIT ? OFFSET ?`,
       )
-      .all(match, ...limits, ...(order ? [`$.${order.by}`] : ranks), pageSize, page * pageSize);
-    const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
+      .all(
+        match,
+        ...limits,
+        ...(order ? [`$.${order.by}`] : rankingTerms),
+        pageSize,
+        page * pageSize,
+      );
+    const recordStatement = this.sqlite.prepare(
+      'SELECT record FROM search_records WHERE place = ?',
+    );
     return {
       // A page after the last one has no rows, so the total is read from the first page.
       total: Number(
-        places[0]?.['total'] ?? (page && this.findWords({ ...query, page: 0 }, words).total),
+        rows[0]?.['total'] ?? (page && this.findWords({ ...query, page: 0 }, words).total),
       ),
-      records: places.map(
-        ({ place }) => JSON.parse(read.get(place!)!['record'] as string) as SearchRecord,
+      records: rows.map(
+        ({ place }) => JSON.parse(recordStatement.get(place!)!['record'] as string) as SearchRecord,
       ),
     };
   }
 
   private put(changes: SearchRecord): void {
-    const known = this.rowOf(changes.objectID);
-    const old = known && (JSON.parse(known.record) as SearchRecord);
-    const record = { ...old, ...changes };
+    const storedRow = this.rowOf(changes.objectID);
+    const oldRecord = storedRow && (JSON.parse(storedRow.record) as SearchRecord);
+    const record = { ...oldRecord, ...changes };
     const text = JSON.stringify(record);
     const { terms, second } = entryOf(record);
-    if (old) {
-      const before = entryOf(old);
+    if (oldRecord) {
+      const oldEntry = entryOf(oldRecord);
       // Keep the index entry if only other fields have changed, for instance the stock after a sale.
-      if (before.terms === terms && before.second === second) {
+      if (oldEntry.terms === terms && oldEntry.second === second) {
         this.sqlite
           .prepare('UPDATE search_records SET record = ? WHERE place = ?')
-          .run(text, known.place);
+          .run(text, storedRow.place);
         return;
       }
-      this.deleteRecord(known.place);
+      this.deleteRecord(storedRow.place);
     }
     const { lastInsertRowid } = this.sqlite
       .prepare(
@@ -284,8 +299,10 @@ export class LocalSearch implements Search {
 
   /** Returns the SQL with which the index was created. */
   private readTermsTableSql(): unknown {
-    const made = this.sqlite.prepare("SELECT sql FROM sqlite_master WHERE name = 'search_terms'");
-    return made.get()?.['sql'];
+    const statement = this.sqlite.prepare(
+      "SELECT sql FROM sqlite_master WHERE name = 'search_terms'",
+    );
+    return statement.get()?.['sql'];
   }
 
   private rowOf(objectID: string): Row | undefined {
@@ -314,8 +331,10 @@ function entryOf(record: SearchRecord): { terms: string; second: number } {
     [record[field] ?? []].flat().map((value) => termOf(field, value)),
   );
   // Some people write "tshirt", others "t-shirt" or "t shirt".
-  const joined = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
-  const words = splitIntoWords([prodName, joined, ...(searchKeywords ?? []), ...labels].join(' '));
+  const joinedName = (prodName ?? '').replace(/(?<=\p{L})-(?=\p{L})/gu, '');
+  const words = splitIntoWords(
+    [prodName, joinedName, ...(searchKeywords ?? []), ...labels].join(' '),
+  );
   // Vendors can store any value.
   const code = splitIntoWords(String(productCode ?? ''));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;

@@ -23,23 +23,23 @@ export async function ownStoreName(db: Db): Promise<string | undefined> {
  */
 export async function existingStoreWarning(db: Db, folder: string): Promise<string> {
   const name = await ownStoreName(db);
-  const place = folder.replace(/\/+$/, '');
-  const text = (shop: string, how: string) =>
-    `The folder "${place}" already holds ${shop}. To create another store, ${how} and start again:
+  const folderPath = folder.replace(/\/+$/, '');
+  const createWarning = (existingStore: string, instruction: string) =>
+    `The folder "${folderPath}" already holds ${existingStore}. To create another store, ${instruction} and start again:
 
-  mv "${place}" "${place}-before"`;
-  if (!name) throw new StartError(text('the sample store', 'move the folder away'));
-  return text(`"${name}"`, 'stop this one, move the folder away');
+  mv "${folderPath}" "${folderPath}-before"`;
+  if (!name) throw new StartError(createWarning('the sample store', 'move the folder away'));
+  return createWarning(`"${name}"`, 'stop this one, move the folder away');
 }
 
 /** Returns what the server prints at its start: how to sign in, and the store's time zone. */
 export async function signInHint({ db, timeZone }: Pick<Host, 'db' | 'timeZone'>): Promise<string> {
   if (!(await ownStoreName(db))) return SAMPLE_SIGN_INS;
   // Say how to change a time zone such as UTC. Rented machines usually have that one, wherever their users live.
-  const another = timeZone.includes('/')
+  const advice = timeZone.includes('/')
     ? ''
     : `. To change it: npm run settings -- settings/environment timeZone=Europe/Berlin`;
-  return `${await describeSignIn(db)}\nThe store's time zone is ${timeZone}${another}`;
+  return `${await describeSignIn(db)}\nThe store's time zone is ${timeZone}${advice}`;
 }
 
 async function describeSignIn(db: Db): Promise<string> {

@@ -6,19 +6,20 @@ export function updateStoredUrls(
   { serverState, documents, publicAddress }: LocalHost,
   sqlite: DatabaseSync,
 ): void {
-  const before = serverState.get('address');
-  if (!before || before === publicAddress) return;
-  const [from, to] = [new URL(before), new URL(publicAddress)];
-  const isUpwards = Number(to.port) > Number(from.port);
-  const changes = [
+  const oldAddress = serverState.get('address');
+  if (!oldAddress || oldAddress === publicAddress) return;
+  const [oldUrl, newUrl] = [new URL(oldAddress), new URL(publicAddress)];
+  const isUpwards = Number(newUrl.port) > Number(oldUrl.port);
+  const statements = [
     `UPDATE documents SET data = replace(data, :from, :to), keys = replace(keys, :from, :to)
      WHERE instr(data, :from)`,
     'UPDATE search_records SET record = replace(record, :from, :to) WHERE instr(record, :from)',
   ].map((sql) => sqlite.prepare(sql));
   // The new address of one port can be the old address of another one, which then has to be replaced first.
-  for (const step of isUpwards ? [4, 3, 0] : [0, 3, 4]) {
-    const on = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + step}`;
-    for (const change of changes) change.run({ from: on(from), to: on(to) });
+  for (const portOffset of isUpwards ? [4, 3, 0] : [0, 3, 4]) {
+    const originOf = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + portOffset}`;
+    for (const statement of statements)
+      statement.run({ from: originOf(oldUrl), to: originOf(newUrl) });
   }
   documents.markAllChanged();
   serverState.set('address', publicAddress);

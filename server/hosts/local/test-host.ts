@@ -30,15 +30,15 @@ export class TestHost extends LocalHost {
   readonly sqlite: DatabaseSync;
 
   constructor(content?: Uint8Array) {
-    const elsewhere = TestHost.createEmulatedDb?.();
-    const own = mkdtempSync(join(folder, 'host-'));
+    const emulatedDb = TestHost.createEmulatedDb?.();
+    const hostFolder = mkdtempSync(join(folder, 'host-'));
     const sqlite = new DatabaseSync(':memory:');
     if (content) sqlite.deserialize(content);
-    super(sqlite, own, 'http://localhost:4300', elsewhere);
+    super(sqlite, hostFolder, 'http://localhost:4300', emulatedDb);
     this.sqlite = sqlite;
-    if (!elsewhere) return;
-    this.emulatedDb = elsewhere;
-    elsewhere.onWrite = (changes, by) => this.triggerQueue.addWrites(changes, by);
+    if (!emulatedDb) return;
+    this.emulatedDb = emulatedDb;
+    emulatedDb.onWrite = (changes, writer) => this.triggerQueue.addWrites(changes, writer);
   }
 
   /** Returns a new store with the same data, but without files. */

@@ -20,15 +20,17 @@ export class SignInTokens {
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
 
-  constructor(notes: KeyValueStore, accounts: LocalAccounts) {
+  constructor(serverState: KeyValueStore, accounts: LocalAccounts) {
     this.accounts = accounts;
-    this.secret = notes.get('secret') ?? randomBytes(32).toString('base64');
-    notes.set('secret', this.secret);
+    this.secret = serverState.get('secret') ?? randomBytes(32).toString('base64');
+    serverState.set('secret', this.secret);
   }
 
   issue({ uid, phoneNo, email, name, photo, identities }: LocalAccount, provider: string): string {
     const now = Math.floor(Date.now() / 1000);
-    const known = Object.fromEntries(identities.map((found) => [found.provider, [found.subject]]));
+    const subjectsByProvider = Object.fromEntries(
+      identities.map((identity) => [identity.provider, [identity.subject]]),
+    );
     const body = [
       { alg: 'HS256', typ: 'JWT' },
       {
@@ -44,7 +46,7 @@ export class SignInTokens {
         name,
         picture: photo,
         firebase: {
-          identities: { ...known, ...(phoneNo && { phone: [phoneNo] }) },
+          identities: { ...subjectsByProvider, ...(phoneNo && { phone: [phoneNo] }) },
           sign_in_provider: provider,
         },
       },
@@ -83,5 +85,5 @@ export class SignInTokens {
 }
 
 /** Compares two secrets. Takes the same time for every wrong one, so that nobody can guess them step by step. */
-export const isEqualInConstantTime = (given: Buffer, wanted: Buffer): boolean =>
-  given.length === wanted.length && timingSafeEqual(given, wanted);
+export const isEqualInConstantTime = (givenSecret: Buffer, expectedSecret: Buffer): boolean =>
+  givenSecret.length === expectedSecret.length && timingSafeEqual(givenSecret, expectedSecret);

@@ -83,7 +83,7 @@ export class TriggerQueue {
     this.lastId = id as number;
   }
 
-  addWrites(changes: DocumentChange[], by?: string): void {
+  addWrites(changes: DocumentChange[], writer?: string): void {
     this.add(
       changes.map(({ path, before, after }) => ({
         path,
@@ -91,7 +91,7 @@ export class TriggerQueue {
         after: after?.fields,
         at: Date.now(),
         // The machine's owner has an empty name, and counts as the server itself.
-        by: by || undefined,
+        by: writer || undefined,
       })),
     );
   }
@@ -102,19 +102,20 @@ export class TriggerQueue {
 
   /** Continues with the events that were left when the server stopped. */
   resume(): void {
-    const kept = "text ->> 'queue' AS queue, text ->> 'for' AS person, text ->> 'tries' AS tries";
-    const rows = this.sqlite.prepare(`SELECT id, ${kept} FROM news ORDER BY id`).all();
+    const storedColumns =
+      "text ->> 'queue' AS queue, text ->> 'for' AS person, text ->> 'tries' AS tries";
+    const rows = this.sqlite.prepare(`SELECT id, ${storedColumns} FROM news ORDER BY id`).all();
     for (const { id, queue, person, tries } of rows as unknown as StoredEventRow[]) {
-      const goOn = () =>
+      const resumeEvent = () =>
         this.enqueue(id, queue, person, async () => {
           this.sqlite
             .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
             .run((tries ?? 0) + 1, id);
           await this.run(id);
         });
-      const wait = retryDelayAfter(tries ?? 0);
-      if (wait) setTimeout(goOn, wait).unref();
-      else goOn();
+      const delay = retryDelayAfter(tries ?? 0);
+      if (delay) setTimeout(resumeEvent, delay).unref();
+      else resumeEvent();
     }
   }
 
@@ -129,41 +130,41 @@ export class TriggerQueue {
     this.sqlite.exec('DELETE FROM news');
   }
 
-  private add(all: TriggerEvent[]): void {
-    const wanted = all.flatMap((event) => {
+  private add(events: TriggerEvent[]): void {
+    const queuedEvents = events.flatMap((event) => {
       const queues = this.triggersFor(event).map(queueOf);
       return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ event, queue }));
     });
-    if (!wanted.length) return;
+    if (!queuedEvents.length) return;
     this.deleteDoneEvents();
     const insert = this.sqlite.prepare('INSERT INTO news VALUES (?, ?)');
-    for (const { event, queue } of wanted) {
+    for (const { event, queue } of queuedEvents) {
       const person = ('by' in event && event.by) || currentPerson();
-      const kept: StoredEventFields = { queue, for: person };
+      const eventFields: StoredEventFields = { queue, for: person };
       const id = ++this.lastId;
-      insert.run(id, JSON.stringify({ ...event, ...kept }));
+      insert.run(id, JSON.stringify({ ...event, ...eventFields }));
       this.enqueue(id, queue, person, () => this.run(id));
     }
   }
 
   private enqueue(id: number, queue: Queue, person: string, work: () => Promise<void>) {
-    const line = `${queue} ${person}`;
-    const awake =
-      this.delaySeconds && new Promise((wake) => setTimeout(wake, this.delaySeconds * 1000));
-    const finished = Promise.all([
-      this.lastTasks.get(line),
+    const taskKey = `${queue} ${person}`;
+    const startDelay =
+      this.delaySeconds && new Promise((resolve) => setTimeout(resolve, this.delaySeconds * 1000));
+    const task = Promise.all([
+      this.lastTasks.get(taskKey),
       // PDFs show what the quick triggers have entered, so they are created after them.
       queue === 'long' && this.lastTasks.get(`quick ${person}`),
-      awake,
+      startDelay,
     ])
       .then(() => runOnBehalfOf(person, work))
       .catch((error: unknown) => this.host.log(error, 'triggers'))
       .then(() => {
         this.done.push(id);
-        if (this.lastTasks.get(line) === finished) this.lastTasks.delete(line);
+        if (this.lastTasks.get(taskKey) === task) this.lastTasks.delete(taskKey);
         if (this.lastTasks.size === 0) this.deleteDoneEvents();
       });
-    this.lastTasks.set(line, finished);
+    this.lastTasks.set(taskKey, task);
   }
 
   private deleteDoneEvents(): void {
@@ -174,14 +175,14 @@ export class TriggerQueue {
 
   /** Reads an event when its turn comes. Thousands may be waiting, so they aren't kept in memory. */
   private read(id: number): (TriggerEvent & StoredEventFields) | undefined {
-    const kept = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
-    return kept && (JSON.parse(kept['text'] as string) as TriggerEvent & StoredEventFields);
+    const row = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
+    return row && (JSON.parse(row['text'] as string) as TriggerEvent & StoredEventFields);
   }
 
   private async run(id: number): Promise<void> {
-    const kept = this.read(id);
-    if (!kept) return;
-    const { queue, ...event } = kept;
+    const storedEvent = this.read(id);
+    if (!storedEvent) return;
+    const { queue, ...event } = storedEvent;
     const triggers = this.triggers.filter((trigger) => queueOf(trigger) === queue);
     if ('contentType' in event) await runFileTriggers(this.host, triggers, event);
     else await runTriggers(this.host, triggers, toWriteEvent(event));

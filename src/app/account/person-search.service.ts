@@ -28,9 +28,9 @@ export class PersonSearch {
     const digits = toLatinDigits(text).replace(/[\s()+-]/g, '');
     if (!/^\d+$/.test(digits)) return this.searchUserByName(text, size);
     // Within a country, people write their number with a prefix that isn't used after the country code, mostly 0.
-    const complete = await parsePhoneNumber(text, this.environment.defaultCountryCode);
-    const isPart = !complete || complete.endsWith(digits);
-    return this.searchUserByNumber(isPart ? digits.replace(DIALLING_PREFIX, '') : complete, size);
+    const fullNumber = await parsePhoneNumber(text, this.environment.defaultCountryCode);
+    const isPart = !fullNumber || fullNumber.endsWith(digits);
+    return this.searchUserByNumber(isPart ? digits.replace(DIALLING_PREFIX, '') : fullNumber, size);
   }
 
   /** Finds people whose names begin with the words of `text`, in any order. */
@@ -38,10 +38,10 @@ export class PersonSearch {
   async searchUserByName(text: string, size?: number): Promise<ListPart<StoredUser>> {
     const words = nameWords(toLatinDigits(text));
     // A query can only compare one word, so it gets the longest, and the others are checked here.
-    const [longest, ...others] = words.toSorted((one, other) => other.length - one.length);
-    if (!longest) return { found: [] };
-    return filterListPart(await this.findBySearchText(longest, size), ({ searchTexts = [] }) =>
-      others.every((word) => searchTexts.includes(word)),
+    const [longestWord, ...otherWords] = words.toSorted((one, other) => other.length - one.length);
+    if (!longestWord) return { found: [] };
+    return filterListPart(await this.findBySearchText(longestWord, size), ({ searchTexts = [] }) =>
+      otherWords.every((word) => searchTexts.includes(word)),
     );
   }
 
@@ -52,7 +52,7 @@ export class PersonSearch {
   }
 
   private findBySearchText(text: string, size = PAGE_SIZE): Promise<ListPart<StoredUser>> {
-    const matching = where('searchTexts', 'array-contains', text);
-    return readListPart<User>(query(this.users, matching, orderBy('lowercaseName')), size);
+    const textCondition = where('searchTexts', 'array-contains', text);
+    return readListPart<User>(query(this.users, textCondition, orderBy('lowercaseName')), size);
   }
 }

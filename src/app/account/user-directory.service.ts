@@ -89,21 +89,21 @@ export class UserDirectoryService {
   // ---- changes; each is a single transaction
 
   @logged(rethrow)
-  async changeRole(given: AssignableRole, uid: string): Promise<void> {
-    const role: UserRole = given === 'delivery agent' ? 'deliveryAgent' : given;
-    await this.write((change) => change.update(this.account(uid), { role }));
+  async changeRole(assignedRole: AssignableRole, uid: string): Promise<void> {
+    const role: UserRole = assignedRole === 'delivery agent' ? 'deliveryAgent' : assignedRole;
+    await this.write((transaction) => transaction.update(this.account(uid), { role }));
   }
 
   @logged(rethrow)
   async changeSubRole(subRole: UserSubRole, uid: string): Promise<void> {
-    await this.write((change) => change.update(this.account(uid), { subRole }));
+    await this.write((transaction) => transaction.update(this.account(uid), { subRole }));
   }
 
   /** The server disables an account when its document in `block` is written, and enables it again when that is deleted. */
   @logged(rethrow)
   async blockUser(uid: string): Promise<void> {
-    await this.write((change) =>
-      change
+    await this.write((transaction) =>
+      transaction
         .update(this.account(uid), { active: false })
         .set(this.blockRecord(uid), { deleteData: false }),
     );
@@ -111,24 +111,26 @@ export class UserDirectoryService {
 
   @logged(rethrow)
   async unblockUser(uid: string): Promise<void> {
-    await this.write((change) =>
-      change.update(this.account(uid), { active: true }).delete(this.blockRecord(uid)),
+    await this.write((transaction) =>
+      transaction.update(this.account(uid), { active: true }).delete(this.blockRecord(uid)),
     );
   }
 
   @logged(rethrow)
   async blockAndDeleteData(uid: string): Promise<void> {
-    await this.write((change) => change.set(this.blockRecord(uid), { deleteData: true }));
+    await this.write((transaction) => transaction.set(this.blockRecord(uid), { deleteData: true }));
   }
 
   /** Sets the agent who will deliver the customer's next orders. */
   @logged(rethrow)
   async setDefaultDeliveryAgentToUser(defaultDeliveryAgentId: string, uid: string): Promise<void> {
-    await this.write((change) => change.update(this.account(uid), { defaultDeliveryAgentId }));
+    await this.write((transaction) =>
+      transaction.update(this.account(uid), { defaultDeliveryAgentId }),
+    );
   }
 
-  private write(changes: (write: Transaction) => unknown): Promise<void> {
-    return runTransaction(this.db, async (write) => void changes(write));
+  private write(applyChanges: (transaction: Transaction) => unknown): Promise<void> {
+    return runTransaction(this.db, async (transaction) => void applyChanges(transaction));
   }
 
   private readonly account = (uid: string): DocumentReference => doc(this.db, `users/${uid}`);

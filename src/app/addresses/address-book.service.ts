@@ -77,7 +77,7 @@ export class AddressBookService {
     if (!uid) return;
     this.stopListening = listenToList(
       queryNewestFirst(collection(this.db, `users/${uid}/addresses`)),
-      (found) => void this.showAddresses(convertSnaps<UserAddress>(found)),
+      (snap) => void this.showAddresses(convertSnaps<UserAddress>(snap)),
       (error) => this.logger.log(error, 'user-service:getAllSavedAddresses'),
     );
   }
@@ -86,14 +86,14 @@ export class AddressBookService {
    * Shows the stored addresses. Some billing addresses were once marked as the default by mistake: if several have the mark, the
    * account says which one is right.
    */
-  private async showAddresses(found: SavedAddress[]): Promise<void> {
-    this.savedAddresses.set(found);
+  private async showAddresses(addresses: SavedAddress[]): Promise<void> {
+    this.savedAddresses.set(addresses);
     await this.renewChosen();
-    if (found.filter((address) => address.defaultAddress).length < 2) return;
+    if (addresses.filter((address) => address.defaultAddress).length < 2) return;
     const { id } = (await getDoc(this.account())).get('defaultAddress') ?? {};
-    if (this.savedAddresses() !== found) return;
+    if (this.savedAddresses() !== addresses) return;
     this.savedAddresses.set(
-      found.map((address) => ({ ...address, defaultAddress: address.id === id })),
+      addresses.map((address) => ({ ...address, defaultAddress: address.id === id })),
     );
   }
 
@@ -125,11 +125,11 @@ export class AddressBookService {
   @logged()
   private async renewChosen(): Promise<void> {
     const { shipping, billing } = await this.loadChosenAddresses();
-    const stored = (address?: SavedAddress | null) =>
+    const findSaved = (address?: SavedAddress | null) =>
       this.savedAddresses()?.find(({ id }) => id === address?.id);
-    const account = stored(shipping) ? undefined : await getDoc(this.account());
-    await this.choose(stored(shipping) ?? account?.get('defaultAddress') ?? null);
-    if (billing) await this.choose(stored(billing), 'billing');
+    const account = findSaved(shipping) ? undefined : await getDoc(this.account());
+    await this.choose(findSaved(shipping) ?? account?.get('defaultAddress') ?? null);
+    if (billing) await this.choose(findSaved(billing), 'billing');
   }
 
   /** Sets the address that the checkout uses, or none. */
@@ -156,8 +156,8 @@ export class AddressBookService {
     type?: AddressType,
     isChosen = false,
   ): Promise<void> {
-    const saved = await this.saveAddress(edit, address, type);
-    if (isChosen && type !== 'billing') await this.choose(saved);
+    const savedAddress = await this.saveAddress(edit, address, type);
+    if (isChosen && type !== 'billing') await this.choose(savedAddress);
   }
 
   @logged(rethrow)
@@ -172,31 +172,33 @@ export class AddressBookService {
   /** Saves an address, and updates every other record that says which one is the default. */
   private async saveAddress(
     edit: RecordEdit<UserAddress>,
-    typed: UserAddress,
+    enteredAddress: UserAddress,
     type?: AddressType,
   ): Promise<SavedAddress> {
-    const address = { ...typed, id: edit.id };
+    const address = { ...enteredAddress, id: edit.id };
     const isDefault = address.defaultAddress && type !== 'billing';
     const [addresses, account] = [this.ownAddresses(), this.account()];
-    const unmark = isDefault ? await prepareDefaultAddressChange(addresses, edit.id) : undefined;
-    const saved = await runTransaction(this.db, async (write) => {
-      const [{ defaultAddress }, put] = await Promise.all([
+    const unmarkOthers = isDefault
+      ? await prepareDefaultAddressChange(addresses, edit.id)
+      : undefined;
+    const savedAddress = await runTransaction(this.db, async (write) => {
+      const [{ defaultAddress }, writeAddress] = await Promise.all([
         write.get(account).then((user) => user.data() ?? {}),
         edit.prepare(write, doc(addresses, edit.id), address),
       ]);
-      const stands = put() as SavedAddress;
+      const storedAddress = writeAddress() as SavedAddress;
       if (isDefault || defaultAddress?.id === edit.id) {
-        write.update(account, { defaultAddress: stands });
+        write.update(account, { defaultAddress: storedAddress });
       }
-      unmark?.(write);
-      return stands;
+      unmarkOthers?.(write);
+      return storedAddress;
     });
     edit.markAsSaved(address);
     // Update the phone's copies, so that the checkout doesn't keep using the old version.
     const { shipping, billing } = await this.loadChosenAddresses();
-    if (isDefault || shipping?.id === edit.id) await this.choose(saved);
-    if (type === 'billing' || billing?.id === edit.id) await this.choose(saved, 'billing');
-    return saved;
+    if (isDefault || shipping?.id === edit.id) await this.choose(savedAddress);
+    if (type === 'billing' || billing?.id === edit.id) await this.choose(savedAddress, 'billing');
+    return savedAddress;
   }
 
   /** Deletes an address. If it was the default, the newest of the others becomes the default. */
@@ -204,22 +206,23 @@ export class AddressBookService {
   async deleteAddress(address: SavedAddress): Promise<void> {
     const [addresses, account] = [this.ownAddresses(), this.account()];
     // Ask the account which address is the default, because billing addresses can have the mark by mistake.
-    let left = ((await getDoc(account)).get('defaultAddress') ?? null) as SavedAddress | null;
-    const isDefault = left?.id === address.id;
+    let defaultAddress = ((await getDoc(account)).get('defaultAddress') ??
+      null) as SavedAddress | null;
+    const isDefault = defaultAddress?.id === address.id;
     if (isDefault) {
-      const newest = await getDocsFromServer(queryNewestFirst(addresses));
-      const heir = convertSnaps<UserAddress>(newest).find(({ id }) => id !== address.id);
-      left = heir ? { ...heir, defaultAddress: true } : null;
+      const snap = await getDocsFromServer(queryNewestFirst(addresses));
+      const newestOther = convertSnaps<UserAddress>(snap).find(({ id }) => id !== address.id);
+      defaultAddress = newestOther ? { ...newestOther, defaultAddress: true } : null;
     }
     await runTransaction(this.db, async (write) => {
       write.delete(doc(addresses, address.id));
       if (!isDefault) return;
-      if (left) write.update(doc(addresses, left.id), { defaultAddress: true });
-      write.update(account, { defaultAddress: left });
+      if (defaultAddress) write.update(doc(addresses, defaultAddress.id), { defaultAddress: true });
+      write.update(account, { defaultAddress });
     });
     // Make sure that the checkout doesn't keep using the deleted address.
     const { shipping, billing } = await this.loadChosenAddresses();
-    if (isDefault || shipping?.id === address.id) await this.choose(left);
+    if (isDefault || shipping?.id === address.id) await this.choose(defaultAddress);
     if (billing?.id === address.id) await this.choose(undefined, 'billing');
   }
 

@@ -14,7 +14,9 @@ export async function prepareDefaultAddressChange(
   addresses: CollectionReference,
   id: string,
 ): Promise<(write: Transaction) => void> {
-  const marked = await getDocsFromServer(query(addresses, where('defaultAddress', '==', true)));
-  const others = marked.docs.filter((other) => other.id !== id);
+  const defaultAddresses = await getDocsFromServer(
+    query(addresses, where('defaultAddress', '==', true)),
+  );
+  const others = defaultAddresses.docs.filter((other) => other.id !== id);
   return (write) => others.forEach(({ ref }) => write.update(ref, { defaultAddress: false }));
 }

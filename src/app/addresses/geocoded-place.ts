@@ -35,11 +35,11 @@ export function splitAddress(place: GeocodedPlace): FoundAddress {
   const components = place.address_components?.filter(({ long_name }) =>
     Object.values(region).includes(long_name),
   );
-  const known = new Set(
+  const regionWords = new Set(
     components?.flatMap(({ long_name, short_name = '' }) => wordsOf(`${long_name} ${short_name}`)),
   );
   const parts = place.formatted_address.split(/, | - /);
-  const isRegion = (part: string) => wordsOf(part).every((word) => known.has(word));
+  const isRegion = (part: string) => wordsOf(part).every((word) => regionWords.has(word));
   // The part after the region is the country, which may be abbreviated, as in "USA".
   const street = parts.slice(0, parts.findLastIndex(isRegion) + 1 || parts.length);
   return { address: street.filter((part) => !isRegion(part)).join(', '), ...region };

@@ -54,7 +54,7 @@ export class GeocodingService {
     const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
     // The form only allows the store's own states and countries.
     const { state: name = '', code = '' } = states.find((one) => isSame(one.state, state)) ?? {};
-    const served = countries.find(({ countryName }) => isSame(countryName, country));
+    const storeCountry = countries.find(({ countryName }) => isSame(countryName, country));
     return {
       ...location,
       address,
@@ -62,7 +62,7 @@ export class GeocodingService {
       state: name,
       stateCode: code,
       pincode,
-      country: served?.countryName ?? '',
+      country: storeCountry?.countryName ?? '',
     };
   }
 }

@@ -14,8 +14,8 @@ export class MapsApp {
     try {
       await openDirections([address, city, state, pincode].join(', '));
     } catch (error) {
-      const failed = this.labels.text('ORDER_DETAILS.unable_to_open_google_maps');
-      await this.shared.presentAlert(`${failed} ${(error as Error).message}`);
+      const failureText = this.labels.text('ORDER_DETAILS.unable_to_open_google_maps');
+      await this.shared.presentAlert(`${failureText} ${(error as Error).message}`);
     }
   }
 }

@@ -31,11 +31,11 @@ export function createAppointmentDialogInputs(
 ): AppointmentDialogInputs {
   const { id, prodName: name, coverPic, prodPrice, discountedPrice } = product;
   const { single, variant = [] } = product.appointment?.schedules ?? {};
-  const week = row ? variant.find((entry) => entry.name === row.weight) : single;
+  const weekSchedule = row ? variant.find((entry) => entry.name === row.weight) : single;
   const price = (row ? (row.discountedPrice ?? row.price) : (discountedPrice ?? prodPrice)) ?? 0;
   return {
     item: { id, name, price, coverPic, ...(row && { variant: row.weight }) },
-    maxDays: week?.maxDays ?? 0,
-    schedules: week?.schedules ?? [],
+    maxDays: weekSchedule?.maxDays ?? 0,
+    schedules: weekSchedule?.schedules ?? [],
   };
 }

@@ -158,7 +158,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     return this.steps.pay({ id, amount: item.price, status, walletAmount, cashbackAmount });
   }
 
-  // ---- the staff's actions; `seen` is the booking as their screen shows it
+  // ---- the staff's actions; `shownBooking` is the booking as their screen shows it
 
   protected readonly viewer = computed(() => {
     if (!this.isStaff()) return 'customer';
@@ -166,42 +166,52 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   });
 
   protected async askUpdateStatus(
-    seen: Booking,
+    shownBooking: Booking,
     status: Exclude<BookingStatus, 'pending'>,
   ): Promise<void> {
     const isRejection = status === 'rejected';
     const refund = isRejection
-      ? await this.busy.getResult(() => this.bookings.getRefund(seen.id))
+      ? await this.busy.getResult(() => this.bookings.getRefund(shownBooking.id))
       : 0;
     if (refund === undefined) return;
-    const usual = status === 'completed' ? 'complete_question' : 'are_you_sure';
-    const question = refund ? 'reject_paid_msg' : usual;
-    if (!(await this.steps.confirm(seen, status, `BOOKING_ORDER_DETAILS.${question}`, refund)))
+    const defaultQuestion = status === 'completed' ? 'complete_question' : 'are_you_sure';
+    const question = refund ? 'reject_paid_msg' : defaultQuestion;
+    if (
+      !(await this.steps.confirm(shownBooking, status, `BOOKING_ORDER_DETAILS.${question}`, refund))
+    )
       return;
-    if (await this.busy.while(() => this.bookings.updateBookingStatus(seen, status))) {
+    if (await this.busy.while(() => this.bookings.updateBookingStatus(shownBooking, status))) {
       await this.shared.presentAlert(
         this.labels.text(`BOOKING_ORDER_DETAILS.${statusMessages[status]}`),
       );
     }
   }
 
-  protected async askUpdatePaymentStatus(seen: Booking): Promise<void> {
+  protected async askUpdatePaymentStatus(shownBooking: Booking): Promise<void> {
     if (
-      !(await this.steps.confirm(seen, 'noteCash', 'BOOKING_ORDER_DETAILS.update_payment_status'))
+      !(await this.steps.confirm(
+        shownBooking,
+        'noteCash',
+        'BOOKING_ORDER_DETAILS.update_payment_status',
+      ))
     )
       return;
-    if (await this.busy.while(() => this.bookings.noteCash(seen))) {
+    if (await this.busy.while(() => this.bookings.noteCash(shownBooking))) {
       await this.shared.presentAlert(
         this.labels.text('BOOKING_ORDER_DETAILS.payment_status_updated'),
       );
     }
   }
 
-  protected async noteTransfer(seen: Booking, hasCome: boolean): Promise<void> {
-    const { label, amount } = getTransferQuestion(seen, hasCome, seen.status === 'rejected');
+  protected async noteTransfer(shownBooking: Booking, hasCome: boolean): Promise<void> {
+    const { label, amount } = getTransferQuestion(
+      shownBooking,
+      hasCome,
+      shownBooking.status === 'rejected',
+    );
     const step = hasCome ? 'noteTransfer' : 'noteMissing';
-    if (!(await this.steps.confirm(seen, step, label, amount))) return;
-    await this.busy.while(() => this.bookings.noteTransfer(seen, hasCome));
+    if (!(await this.steps.confirm(shownBooking, step, label, amount))) return;
+    await this.busy.while(() => this.bookings.noteTransfer(shownBooking, hasCome));
   }
 
   protected async changeBookingSlotModal(booking: Booking): Promise<void> {

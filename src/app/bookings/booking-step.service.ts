@@ -36,27 +36,43 @@ export class BookingStepService {
     return checkBookingStep(this.me.person(), booking, task) === 'yes';
   }
 
-  /** Returns why the task isn't possible any more: compares the booking as it is `now` with what the user has `seen`. */
-  private explainRefusal(now: Booking, task: BookingAction, seen: Booking): Label | undefined {
-    const verdict = checkBookingStep(this.me.person(), now, task, getUsedPaymentMethod(seen));
+  /** Returns why the task isn't possible any more: compares `currentBooking` with what the screen showed (`shownBooking`). */
+  private explainRefusal(
+    currentBooking: Booking,
+    task: BookingAction,
+    shownBooking: Booking,
+  ): Label | undefined {
+    const verdict = checkBookingStep(
+      this.me.person(),
+      currentBooking,
+      task,
+      getUsedPaymentMethod(shownBooking),
+    );
     if (verdict === 'never') return 'SHARED.changed_meanwhile';
     if (verdict === 'done' && task === 'noteCash') return 'BOOKING_NOW.noted';
     if (verdict === 'done' && (task === 'noteTransfer' || task === 'noteMissing'))
       return 'BOOKING_NOW.transferNoted';
     if (verdict !== 'yes' && verdict !== 'done') return `BOOKING_NOW.${verdict}`;
     if (task === 'move')
-      return isDeepEqual(now.schedule, seen.schedule) ? undefined : 'BOOKING_NOW.moved';
-    if (task !== 'noteCash' && now.status !== seen.status) return `BOOKING_NOW.${now.status}`;
-    return cashOrTransferAmount(now) === cashOrTransferAmount(seen)
+      return isDeepEqual(currentBooking.schedule, shownBooking.schedule)
+        ? undefined
+        : 'BOOKING_NOW.moved';
+    if (task !== 'noteCash' && currentBooking.status !== shownBooking.status)
+      return `BOOKING_NOW.${currentBooking.status}`;
+    return cashOrTransferAmount(currentBooking) === cashOrTransferAmount(shownBooking)
       ? undefined
       : 'BOOKING_NOW.amount';
   }
 
-  /** Listens to the booking, and calls `gone` with the reason when the task isn't possible any more. */
-  listenForConflict(seen: Booking, task: BookingAction, gone: OnConflict): () => void {
-    return this.bookings.getBookingData(seen.id, (now) => {
-      const why = now && this.explainRefusal(now, task, seen);
-      if (why) gone(this.labels.text(why));
+  /** Listens to the booking, and calls `onConflict` with the reason when the task isn't possible any more. */
+  listenForConflict(
+    shownBooking: Booking,
+    task: BookingAction,
+    onConflict: OnConflict,
+  ): () => void {
+    return this.bookings.getBookingData(shownBooking.id, (currentBooking) => {
+      const reason = currentBooking && this.explainRefusal(currentBooking, task, shownBooking);
+      if (reason) onConflict(this.labels.text(reason));
     });
   }
 
@@ -65,33 +81,33 @@ export class BookingStepService {
    * contain the `service`, the `customer`, and an `amount`, by default the one that is paid outside the app.
    */
   async confirm(
-    seen: Booking,
+    shownBooking: Booking,
     task: BookingAction,
     question: Label,
-    sum = cashOrTransferAmount(seen),
+    sum = cashOrTransferAmount(shownBooking),
   ): Promise<boolean> {
     const amount = showAmount(sum, this.environment.currencyCode);
-    const { item, user } = seen;
+    const { item, user } = shownBooking;
     const values = { amount, service: item.name, customer: user.name };
     const message = this.labels.text(question, values);
-    const { choice } = await this.shared.ask({ message }, (gone) =>
-      this.listenForConflict(seen, task, gone),
+    const { choice } = await this.shared.ask({ message }, (onConflict) =>
+      this.listenForConflict(shownBooking, task, onConflict),
     );
     return choice === 'yes';
   }
 
   /** Lets the customer pay. Resolves once the payment screen is shown. */
   pay(order: PaymentModalData['order']): Promise<void> {
-    const follow = (gone: OnConflict) =>
-      this.bookings.getBookingData(order.id, (now) => {
-        if (!now || isBookingPaymentOffered(now)) return;
-        const why = now.payment.completed ? 'already_paid' : now.status;
-        gone(this.labels.text(`BOOKING_NOW.${why}`));
+    const listenForConflict = (onConflict: OnConflict) =>
+      this.bookings.getBookingData(order.id, (currentBooking) => {
+        if (!currentBooking || isBookingPaymentOffered(currentBooking)) return;
+        const reason = currentBooking.payment.completed ? 'already_paid' : currentBooking.status;
+        onConflict(this.labels.text(`BOOKING_NOW.${reason}`));
       });
     return this.payments.openPaymentModal({
       order,
       successRoute: 'user-bookings',
-      listenForConflict: follow,
+      listenForConflict,
     });
   }
 }

@@ -46,9 +46,9 @@ export const amountLeftToPay = (booking: Booking): number =>
 
 /** Returns the price of the service alone, without add-ons and added tax, and the total amount that is due. */
 export function calculateBookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {
-  const onTop = item.gst.isExclusive ? item.totalGst : 0;
+  const addedTax = item.gst.isExclusive ? item.totalGst : 0;
   return {
-    item: item.price - onTop - (item.addOns.totalPrice || 0),
+    item: item.price - addedTax - (item.addOns.totalPrice || 0),
     total: item.price + (payment.extraChargeOnPayment?.charge || 0),
   };
 }

@@ -24,9 +24,9 @@ export class SeatsService {
     item: { id: string; variant?: string },
     { date, day }: Pick<BookedSlot, 'date' | 'day'>,
   ): Promise<BookedSlot['slot'][]> {
-    const asked = { kind, item, date, day };
+    const request = { kind, item, date, day };
     return (
-      await this.functions.call<{ slots: BookedSlot['slot'][] }>('bookings-getOpenSlots', asked)
+      await this.functions.call<{ slots: BookedSlot['slot'][] }>('bookings-getOpenSlots', request)
     ).slots;
   }
 

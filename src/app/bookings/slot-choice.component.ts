@@ -95,8 +95,8 @@ export class SlotChoiceComponent {
   constructor() {
     // Look for full slots again whenever the choice is cleared, because the server may have refused the chosen slot.
     effect(() => {
-      const active = this.selectedDay();
-      if (!this.chosen()) untracked(() => void this.findFullSlots(active));
+      const selectedDay = this.selectedDay();
+      if (!this.chosen()) untracked(() => void this.findFullSlots(selectedDay));
     });
   }
 
@@ -111,21 +111,23 @@ export class SlotChoiceComponent {
   }
 
   protected setTimeSlot(slot: ScheduleSlot): void {
-    const active = this.selectedDay();
-    if (!active) return;
-    this.chosen.set({ schedule: toBookedSlot(active, slot) });
+    const selectedDay = this.selectedDay();
+    if (!selectedDay) return;
+    this.chosen.set({ schedule: toBookedSlot(selectedDay, slot) });
   }
 
   /** Finds the slots that look full. This is only a hint: the server checks again on booking. */
-  private async findFullSlots(active: ReturnType<typeof bookableDays>[number] | undefined) {
+  private async findFullSlots(selectedDay: ReturnType<typeof bookableDays>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
-    if (!active || !this.session.uid()) return;
-    const day = { date: formatDateForRecord(active.date, 'DD-MM-YYYY'), day: active.day };
-    const open = await this.seats.getOpenSlots(kind, item, day).catch(() => active.schedules);
+    if (!selectedDay || !this.session.uid()) return;
+    const day = { date: formatDateForRecord(selectedDay.date, 'DD-MM-YYYY'), day: selectedDay.day };
+    const openSlots = await this.seats
+      .getOpenSlots(kind, item, day)
+      .catch(() => selectedDay.schedules);
     const isOpen = ({ start, end }: ScheduleSlot) =>
-      open.some((slot) => slot.start === start && slot.end === end);
-    if (this.selectedDay() === active)
-      this.fullSlots.set(active.schedules.filter((slot) => !isOpen(slot)));
+      openSlots.some((slot) => slot.start === start && slot.end === end);
+    if (this.selectedDay() === selectedDay)
+      this.fullSlots.set(selectedDay.schedules.filter((slot) => !isOpen(slot)));
   }
 }
 

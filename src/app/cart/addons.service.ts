@@ -26,8 +26,8 @@ export class AddonsService {
   private readonly dialogs = inject(Dialogs);
 
   async getAddonsIfAny(line: ItemForAddons & { templateId?: string }): Promise<AddonChoiceResult> {
-    const none: AddonChoiceResult = { totalPrice: 0, selectedOptions: [], required: false };
-    if (!line.templateId) return none;
+    const noAddons: AddonChoiceResult = { totalPrice: 0, selectedOptions: [], required: false };
+    if (!line.templateId) return noAddons;
     let template: AddonTemplate | undefined;
     await this.shared.presentLoading();
     try {
@@ -35,16 +35,16 @@ export class AddonsService {
     } catch (error) {
       this.logger.log(error, 'cart-service:getAddonsIfAny');
       void this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
-      return { ...none, required: true };
+      return { ...noAddons, required: true };
     } finally {
       await this.shared.dismissLoading();
     }
-    if (!template?.sections?.some(({ active }) => active)) return none;
+    if (!template?.sections?.some(({ active }) => active)) return noAddons;
 
     const picker = import('./customer/select-addon/select-addon.page');
-    const chosen = await this.dialogs.open<AddonSelection>(picker, { item: line, template });
-    if (!chosen) return { ...none, required: true };
+    const selection = await this.dialogs.open<AddonSelection>(picker, { item: line, template });
+    if (!selection) return { ...noAddons, required: true };
     // If no add-on is mandatory, the customer can take the product without any.
-    return { ...chosen, required: chosen.selectedOptions.length > 0 };
+    return { ...selection, required: selection.selectedOptions.length > 0 };
   }
 }

@@ -25,14 +25,14 @@ export function addAddonSet(
 }
 
 /** Adds units to the newest set, or removes units from the newest sets. A set without units is removed. */
-export function changeAddonUnits(addOns: AddOns, by: number): AddOns {
+export function changeAddonUnits(addOns: AddOns, difference: number): AddOns {
   const sets = addonSets(addOns);
-  const last = sets.pop() ?? [];
-  const units = last[0]?.quantity ?? 0;
-  const left = Math.max(0, units + by);
-  if (left > 0) sets.push(last.map((choice) => ({ ...choice, quantity: left })));
-  const totalPrice = addOns.totalPrice + (left - units) * addonSetPrice(last);
-  const changed = { totalPrice, options: keyByPosition(sets) };
-  const hasMoreToRemove = units + by < 0 && sets.length > 0;
-  return hasMoreToRemove ? changeAddonUnits(changed, units + by) : changed;
+  const lastSet = sets.pop() ?? [];
+  const units = lastSet[0]?.quantity ?? 0;
+  const unitsLeft = Math.max(0, units + difference);
+  if (unitsLeft > 0) sets.push(lastSet.map((choice) => ({ ...choice, quantity: unitsLeft })));
+  const totalPrice = addOns.totalPrice + (unitsLeft - units) * addonSetPrice(lastSet);
+  const changedAddOns = { totalPrice, options: keyByPosition(sets) };
+  const hasMoreToRemove = units + difference < 0 && sets.length > 0;
+  return hasMoreToRemove ? changeAddonUnits(changedAddOns, units + difference) : changedAddOns;
 }

@@ -25,12 +25,12 @@ export class CartExclusivityService {
     { vendorId }: CartLine,
     cart: { count(): number; resetCart(): void },
   ): Promise<boolean> {
-    const wanted = this.exclusiveVendors.includes(vendorId) ? vendorId : '';
-    if (cart.count() > 0 && wanted !== this.exclusiveVendorId) {
+    const newVendorId = this.exclusiveVendors.includes(vendorId) ? vendorId : '';
+    if (cart.count() > 0 && newVendorId !== this.exclusiveVendorId) {
       if (!(await this.replaceCartAlert())) return false;
       cart.resetCart();
     }
-    this.exclusiveVendorId = wanted;
+    this.exclusiveVendorId = newVendorId;
     return true;
   }
 

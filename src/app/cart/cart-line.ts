@@ -183,9 +183,12 @@ export const cartLineId = ({ productId, pack, orderType = '' }: CartLine): strin
   pack ? `${productId}-${encodeURIComponent(pack.weight)}` : productId || orderType;
 
 /** Adds the lines of a guest's cart to the customer's own cart. If both have the same product, the customer's line is kept. */
-export function mergeGuestCart(own: StoredCartLine[], guest: StoredCartLine[]): StoredCartLine[] {
-  return guest.reduce(
+export function mergeGuestCart(
+  customerLines: StoredCartLine[],
+  guestLines: StoredCartLine[],
+): StoredCartLine[] {
+  return guestLines.reduce(
     (lines, line) => (lines.some((other) => isSameProduct(line, other)) ? lines : [...lines, line]),
-    own,
+    customerLines,
   );
 }

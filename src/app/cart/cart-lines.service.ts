@@ -42,8 +42,8 @@ export class CartLinesService {
   ): CartLine {
     const { ptype, parentId, prodDesc } = product;
     const parentProductId = product.parentProductId ?? (ptype === 'child' ? parentId : undefined);
-    const place = { productId: product.id, parentProductId };
-    const line = createProductLine(place, product, quantity, price, row);
+    const ids = { productId: product.id, parentProductId };
+    const line = createProductLine(ids, product, quantity, price, row);
     return row ? line : { ...line, description: removeHtml(prodDesc) };
   }
 }

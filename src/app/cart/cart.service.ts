@@ -134,11 +134,11 @@ export class CartService {
         // Wait for the server's response. While the phone is offline, the database client reports an empty cart from its cache.
         if (snap.metadata.fromCache) return;
         this.isSynced.set(true);
-        const own = convertSnaps<CartLine>(snap);
-        const added = this.lines();
-        const lines = mergeGuestCart(own, added);
+        const customerLines = convertSnaps<CartLine>(snap);
+        const addedLines = this.lines();
+        const lines = mergeGuestCart(customerLines, addedLines);
         this.setLines(lines);
-        if (added.length > 0) this.storeGuestLines(lines.slice(own.length));
+        if (addedLines.length > 0) this.storeGuestLines(lines.slice(customerLines.length));
         void this.exclusivity.setExclusivity(lines);
       },
       (error) => this.loadingFailed(error),
@@ -160,13 +160,13 @@ export class CartService {
   }
 
   private onChange(changes: DocumentChange[]): void {
-    for (const { type, doc: stored } of changes) {
-      const line = { ...(stored.data() as CartLine), id: stored.id };
-      const held = this.find(line.id);
+    for (const { type, doc: snap } of changes) {
+      const line = { ...(snap.data() as CartLine), id: snap.id };
+      const existingLine = this.find(line.id);
       if (type === 'removed') this.setLines(this.lines().filter(({ id }) => id !== line.id));
-      else if (!held) this.setLines([...this.lines(), line]);
+      else if (!existingLine) this.setLines([...this.lines(), line]);
       // Ignore this phone's own changes: they are shown already, and further taps may have followed.
-      else if (!stored.metadata.hasPendingWrites) this.change(line.id, line);
+      else if (!snap.metadata.hasPendingWrites) this.change(line.id, line);
     }
   }
 
@@ -194,15 +194,15 @@ export class CartService {
     }
     // Another tap may have added the product in the meantime.
     if (this.productAlreadyAddedToCart(line)) return undefined;
-    const added = { ...line, id: this.freeId(line), addOns };
-    this.setLines([...this.lines(), added]);
+    const addedLine = { ...line, id: this.freeId(line), addOns };
+    this.setLines([...this.lines(), addedLine]);
     if (this.isStored()) {
       this.handleWriteFailure(
-        setDoc(doc(this.storedLines(), added.id), toStoredLine(added)),
+        setDoc(doc(this.storedLines(), addedLine.id), toStoredLine(addedLine)),
         'addProductToCart',
       );
     }
-    return added.id;
+    return addedLine.id;
   }
 
   /** A renamed variant keeps its line's id, which belongs to another variant if that gets the old label. */
@@ -252,17 +252,17 @@ export class CartService {
    * Adds or removes one unit, for the plus and minus buttons. Counts from the current quantity, because the screen of a slow
    * phone may still show the previous one.
    */
-  async changeQuantity(id: string, by: 1 | -1): Promise<void> {
+  async changeQuantity(id: string, difference: 1 | -1): Promise<void> {
     const line = this.find(id);
-    if (line) await this.updateCartState(id, line.quantity + by);
+    if (line) await this.updateCartState(id, line.quantity + difference);
   }
 
   /** Changes the quantity. Asks for the add-ons of new units; if the customer cancels, returns false and changes nothing. */
   async updateCartState(id: string, quantity: number): Promise<boolean> {
     const line = this.find(id);
-    const changed = line && (await this.repeatAddons.repeatOrAddNewAddons(line, quantity));
-    if (!changed) return false;
-    this.change(id, { quantity, addOns: changed.addOns });
+    const changedLine = line && (await this.repeatAddons.repeatOrAddNewAddons(line, quantity));
+    if (!changedLine) return false;
+    this.change(id, { quantity, addOns: changedLine.addOns });
     this.updateCartProduct(id);
     return true;
   }
@@ -273,13 +273,13 @@ export class CartService {
     if (!line?.staleAddOns) return;
     // The customer may have removed units since the add-ons were checked.
     const isLeft = countUnitsWithAddons(line.staleAddOns.left) < line.quantity;
-    const left = isLeft ? line.staleAddOns.left : undefined;
-    const quantity = line.quantity - countUnitsWithAddons(left);
+    const remainingAddOns = isLeft ? line.staleAddOns.left : undefined;
+    const quantity = line.quantity - countUnitsWithAddons(remainingAddOns);
     const selection = await this.addons.getAddonsIfAny({ ...line, quantity });
     const isChosen = selection.selectedOptions.length > 0;
     // Change nothing if the customer has cancelled, or chose no add-ons although other units have some.
-    if (!isChosen && (selection.required || countUnitsWithAddons(left) > 0)) return;
-    const addOns = isChosen ? addAddonSet(left, selection) : undefined;
+    if (!isChosen && (selection.required || countUnitsWithAddons(remainingAddOns) > 0)) return;
+    const addOns = isChosen ? addAddonSet(remainingAddOns, selection) : undefined;
     this.change(id, { addOns, staleAddOns: undefined });
     this.updateCartProduct(id);
   }
@@ -303,20 +303,20 @@ export class CartService {
 
   /** Updates prices and limits of the lines in the cart. Keeps the quantities, which the customer may be changing meanwhile. */
   refresh(lines: StoredCartLine[]): void {
-    const before = this.lines();
-    const fresh = new Map(lines.map((line) => [line.id, line]));
-    const now = before.map((line) => {
-      const now = fresh.get(line.id) ?? line;
-      const addOns = now.quantity === line.quantity ? now.addOns : line.addOns;
-      return { ...now, quantity: line.quantity, addOns };
+    const previousLines = this.lines();
+    const linesById = new Map(lines.map((line) => [line.id, line]));
+    const updatedLines = previousLines.map((line) => {
+      const updatedLine = linesById.get(line.id) ?? line;
+      const addOns = updatedLine.quantity === line.quantity ? updatedLine.addOns : line.addOns;
+      return { ...updatedLine, quantity: line.quantity, addOns };
     });
-    this.setLines(now);
+    this.setLines(updatedLines);
     // Store the new prices, or the next start would show the old ones.
-    const changed = now.filter(
-      (line, at) => !isDeepEqual(toStoredLine(line), toStoredLine(before[at]!)),
+    const changedLines = updatedLines.filter(
+      (line, index) => !isDeepEqual(toStoredLine(line), toStoredLine(previousLines[index]!)),
     );
-    if (this.isStored() && changed.length > 0)
-      this.handleWriteFailure(this.store(changed), 'refresh');
+    if (this.isStored() && changedLines.length > 0)
+      this.handleWriteFailure(this.store(changedLines), 'refresh');
   }
 
   deleteCartProduct(id: string): void {
@@ -374,7 +374,7 @@ export class CartService {
     this.logger.log(error, 'cart-service:setUserCartProducts');
   }
 
-  private showRefusal(why: 'CART_SERVICE.product_can_not_add' | 'SHARED.enough_for_today'): void {
-    void this.shared.presentMessage(this.labels.text('SHARED.oops'), this.labels.text(why));
+  private showRefusal(label: 'CART_SERVICE.product_can_not_add' | 'SHARED.enough_for_today'): void {
+    void this.shared.presentMessage(this.labels.text('SHARED.oops'), this.labels.text(label));
   }
 }

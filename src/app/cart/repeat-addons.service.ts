@@ -19,24 +19,24 @@ export class RepeatAddonsService {
     const { addOns } = line;
     const lastAddon = addonSets(addOns).at(-1);
     if (!addOns || !lastAddon) return line;
-    const added = quantity - line.quantity;
+    const difference = quantity - line.quantity;
     const choice =
-      added > 0
+      difference > 0
         ? await this.getRepeatOrAddNewAddonsChoice({ name: line.name, lastAddon })
         : 'repeat';
-    if (choice === 'repeat') return { ...line, addOns: changeAddonUnits(addOns, added) };
+    if (choice === 'repeat') return { ...line, addOns: changeAddonUnits(addOns, difference) };
     if (choice !== 'new') return undefined;
-    const selection = await this.addons.getAddonsIfAny({ ...line, quantity: added });
+    const selection = await this.addons.getAddonsIfAny({ ...line, quantity: difference });
     if (selection.selectedOptions.length === 0) return undefined;
     return { ...line, addOns: addAddonSet(addOns, selection) };
   }
 
-  async getRepeatOrAddNewAddonsChoice(question: {
+  async getRepeatOrAddNewAddonsChoice(inputs: {
     name: string;
     lastAddon: AddonSet;
   }): Promise<RepeatChoice> {
     const file = import('./customer/repeat-addon-choice/repeat-addon-choice.page');
-    const answer = await this.dialogs.open<{ choice: RepeatChoice }>(file, question, 'auto-height');
-    return answer?.choice ?? '';
+    const result = await this.dialogs.open<{ choice: RepeatChoice }>(file, inputs, 'auto-height');
+    return result?.choice ?? '';
   }
 }

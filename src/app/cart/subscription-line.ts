@@ -62,7 +62,7 @@ export const percentOff = ({ prodPrice = 0, discountedPrice = 0 }: SubscribedPro
   prodPrice ? roundToCents(100 - (100 * discountedPrice) / prodPrice) : 0;
 
 export function createSubscriptionSchedule(
-  chosen: SubscribedProduct,
+  chosenProduct: SubscribedProduct,
   choices: ScheduleChoices,
 ): SubscriptionSchedule {
   const { type, qtyPerDay, count, deliverySlot = {} } = choices;
@@ -70,7 +70,7 @@ export function createSubscriptionSchedule(
   const deliveryDates = type === 'monthly' ? choices.dates : [];
   const totalDeliveries =
     type === 'daily' ? count : count * (deliveryDays.length + deliveryDates.length);
-  const product = applySubscriptionPrice(chosen, type, qtyPerDay);
+  const product = applySubscriptionPrice(chosenProduct, type, qtyPerDay);
   const { prodPrice = 0, discountedPrice = 0 } = product;
   const units = qtyPerDay * totalDeliveries;
   const totalMrp = roundToCents(prodPrice * units);

@@ -27,8 +27,8 @@ export class DealClock {
   add(deal: Deal): void {
     const zone = this.store.timeZone();
     for (const time of dealTimes(deal, zone)) {
-      const moment = fromLocalTime(time, zone).getTime();
-      if (moment > Date.now()) this.next = Math.min(this.next, moment);
+      const timestamp = fromLocalTime(time, zone).getTime();
+      if (timestamp > Date.now()) this.next = Math.min(this.next, timestamp);
     }
   }
 

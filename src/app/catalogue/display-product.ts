@@ -75,38 +75,42 @@ export function calculatePersonalPrices(
   isRetailer: boolean,
 ): Prices {
   /** Calculates a unit's selling price. For packs with a price per piece, a fixed discount applies to the whole pack. */
-  const selling = (full: number, reduced?: number, label = '') => {
+  const getSellingPrice = (fullPrice: number, reducedPrice?: number, label = '') => {
     const pieces = piecesPerPack(product, label);
     // A selling price of 0 means that there is no discounted price, as in the cart.
-    const pack = { price: (reduced || full) * pieces, mrpPrice: full * pieces };
-    return personalPrice(pack, offer, isRetailer).price / pieces;
+    const packPrice = { price: (reducedPrice || fullPrice) * pieces, mrpPrice: fullPrice * pieces };
+    return personalPrice(packPrice, offer, isRetailer).price / pieces;
   };
   const quantityPrices = product.priceSlabs && {
-    priceSlabs: personalizePriceSlabs(product.priceSlabs, selling),
+    priceSlabs: personalizePriceSlabs(product.priceSlabs, getSellingPrice),
   };
   if (product.isPriceList) {
-    const forCustomer = (row: PriceListEntry) => ({
+    const personalizeRow = (row: PriceListEntry) => ({
       ...row,
-      discountedPrice: selling(row.price, row.discountedPrice, row.weight),
+      discountedPrice: getSellingPrice(row.price, row.discountedPrice, row.weight),
     });
-    return { priceList: product.priceList?.map(forCustomer), ...quantityPrices };
+    return { priceList: product.priceList?.map(personalizeRow), ...quantityPrices };
   }
   const { prodPrice = 0, discountedPrice } = product;
-  return { prodPrice, discountedPrice: selling(prodPrice, discountedPrice), ...quantityPrices };
+  return {
+    prodPrice,
+    discountedPrice: getSellingPrice(prodPrice, discountedPrice),
+    ...quantityPrices,
+  };
 }
 
 function personalizePriceSlabs(
   slabs: NonNullable<Product['priceSlabs']>,
-  selling: (full: number, reduced?: number, label?: string) => number,
+  getSellingPrice: (fullPrice: number, reducedPrice?: number, label?: string) => number,
 ): Product['priceSlabs'] {
-  const forCustomer = (prices: PriceSlab[] = [], label?: string) =>
-    prices.map((slab) => ({ ...slab, price: selling(slab.mrp, slab.price, label) }));
+  const personalizeSlabs = (prices: PriceSlab[] = [], label?: string) =>
+    prices.map((slab) => ({ ...slab, price: getSellingPrice(slab.mrp, slab.price, label) }));
   const variants = Object.entries(slabs.variantSlabs ?? {});
   return {
     ...slabs,
-    singleSlabs: forCustomer(slabs.singleSlabs),
+    singleSlabs: personalizeSlabs(slabs.singleSlabs),
     variantSlabs: Object.fromEntries(
-      variants.map(([label, own]) => [label, forCustomer(own, label)]),
+      variants.map(([label, prices]) => [label, personalizeSlabs(prices, label)]),
     ),
   };
 }

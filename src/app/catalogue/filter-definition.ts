@@ -30,19 +30,23 @@ export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
  * switched off, and values that a filter no longer has.
  */
 export function mergeFilterChoices(
-  before: Record<string, string[]> = {},
+  previousValues: Record<string, string[]> = {},
   choices: AdminFilterChoice[],
 ): Record<string, string[]> {
-  const shown = choices.map(({ name }) => name);
-  const hidden = Object.entries(before).filter(([name]) => !shown.includes(name));
-  const chosen = choices
+  const shownNames = choices.map(({ name }) => name);
+  const hiddenFilters = Object.entries(previousValues).filter(
+    ([name]) => !shownNames.includes(name),
+  );
+  const chosenFilters = choices
     .filter(({ active }) => active)
     .map(({ name, values }): [string, string[]] => {
-      const unlisted = before[name]?.filter((value) => !values.some((one) => one.value === value));
-      const ticked = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
-      return [name, [...(unlisted ?? []), ...ticked]];
+      const unlistedValues = previousValues[name]?.filter(
+        (value) => !values.some((one) => one.value === value),
+      );
+      const tickedValues = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
+      return [name, [...(unlistedValues ?? []), ...tickedValues]];
     });
-  return Object.fromEntries([...hidden, ...chosen]);
+  return Object.fromEntries([...hiddenFilters, ...chosenFilters]);
 }
 
 /** Returns the list with one entry's `key` switched on or off. */
@@ -89,7 +93,7 @@ export interface CatalogPickItem {
 
 /** Whether the product matches all chosen filters. */
 export function matchesFilters(product: Product, filters: AppliedFilters): boolean {
-  const { parentFilterObj: parent, priceRange, discountRange, ratingRange } = filters;
+  const { parentFilterObj: parentFilter, priceRange, discountRange, ratingRange } = filters;
   const { lower, upper } = priceRange;
   const asksForPrice = lower > 1 || upper < noPriceLimit;
   return (
@@ -97,10 +101,10 @@ export function matchesFilters(product: Product, filters: AppliedFilters): boole
     // Products that cost more than their list price have a negative discount, so skip the check if any discount matches.
     (discountRange[0] === 0 || isWithin(product.discount, discountRange)) &&
     isWithin(product.rating?.average, ratingRange) &&
-    (!parent?.ids.length || hasCommonValue(product[parent.type], parent.ids)) &&
+    (!parentFilter?.ids.length || hasCommonValue(product[parentFilter.type], parentFilter.ids)) &&
     filters.adminFilters.every(({ name, values }) => {
-      const ticked = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
-      return ticked.length === 0 || hasCommonValue(product.filters?.[name], ticked);
+      const tickedValues = values.filter(({ isChecked }) => isChecked).map(({ value }) => value);
+      return tickedValues.length === 0 || hasCommonValue(product.filters?.[name], tickedValues);
     })
   );
 }
@@ -108,5 +112,5 @@ export function matchesFilters(product: Product, filters: AppliedFilters): boole
 const isWithin = (value = 0, [lowest, highest]: [number, number]) =>
   lowest <= value && value <= highest;
 
-const hasCommonValue = (values: string[] = [], wanted: string[]) =>
-  values.some((value) => wanted.includes(value));
+const hasCommonValue = (values: string[] = [], wantedValues: string[]) =>
+  values.some((value) => wantedValues.includes(value));

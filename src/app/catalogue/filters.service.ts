@@ -88,8 +88,8 @@ export class FiltersService {
 
   @logged(rethrow)
   async getAllActiveFilters(): Promise<FilterDefinition[]> {
-    const active = query(this.definitions, where('active', '==', true));
-    return convertSnaps(await getDocsFromServer(active));
+    const activeQuery = query(this.definitions, where('active', '==', true));
+    return convertSnaps(await getDocsFromServer(activeQuery));
   }
 
   @logged(rethrow)
@@ -127,8 +127,8 @@ export class FiltersService {
   }
 
   private async readActiveRecords<T>(list: string): Promise<(T & { id: string })[]> {
-    const active = query(collection(this.db, list), where('status', '==', true), newestFirst);
-    return convertSnaps<T>(await getDocsFromServer(active));
+    const activeQuery = query(collection(this.db, list), where('status', '==', true), newestFirst);
+    return convertSnaps<T>(await getDocsFromServer(activeQuery));
   }
 }
 

@@ -14,13 +14,13 @@ export class ListingSorting {
     this.compareValues(this.sortValueOf(one), this.sortValueOf(other));
 
   /**
-   * Whether the product comes before everything that hasn't been read yet. `last` is the stored form of the product that was read
-   * last.
+   * Whether the product comes before everything that hasn't been read yet. `lastProduct` is the stored form of the product that
+   * was read last.
    */
-  isSortedBefore(product: Product, last: Product | undefined): boolean {
-    const edge = last?.[this.sorting.by];
-    if (!edge) return this.sorting.order === 'desc';
-    return this.compareValues(this.sortValueOf(product), edge) <= 0;
+  isSortedBefore(product: Product, lastProduct: Product | undefined): boolean {
+    const lastValue = lastProduct?.[this.sorting.by];
+    if (!lastValue) return this.sorting.order === 'desc';
+    return this.compareValues(this.sortValueOf(product), lastValue) <= 0;
   }
 
   private sortValueOf(product: Product): SortValue {

@@ -32,14 +32,15 @@ export class PagedProducts {
 
   /** Shows the next page. Returns false if there is none; so does `showPrevious`. */
   async showNext(): Promise<boolean> {
-    const last = this.docs.at(-1);
-    return last !== undefined && this.replacePage([startAfter(last), limit(this.pageSize())]);
+    const lastDoc = this.docs.at(-1);
+    return lastDoc !== undefined && this.replacePage([startAfter(lastDoc), limit(this.pageSize())]);
   }
 
   async showPrevious(): Promise<boolean> {
-    const [first] = this.docs;
+    const [firstDoc] = this.docs;
     return (
-      first !== undefined && this.replacePage([endBefore(first), limitToLast(this.pageSize())])
+      firstDoc !== undefined &&
+      this.replacePage([endBefore(firstDoc), limitToLast(this.pageSize())])
     );
   }
 
@@ -53,29 +54,29 @@ export class PagedProducts {
   }
 
   /** Replaces the visible page. If the new page is empty, the old one stays, unless `mayBeEmpty` is set. */
-  private replacePage(part: QueryConstraint[], mayBeEmpty = false): Promise<boolean> {
-    return new Promise((answer, fail) => {
+  private replacePage(constraints: QueryConstraint[], mayBeEmpty = false): Promise<boolean> {
+    return new Promise((resolve, reject) => {
       let isSeen = false;
-      const stop = listenToList(
-        query(this.productsQuery(), ...part),
+      const stopListening = listenToList(
+        query(this.productsQuery(), ...constraints),
         ({ docs }) => {
           if (!isSeen && docs.length === 0 && !mayBeEmpty) {
-            stop();
-            return answer(false);
+            stopListening();
+            return resolve(false);
           }
           if (!isSeen) {
             this.stopListening();
-            this.stopListening = stop;
+            this.stopListening = stopListening;
             isSeen = true;
           }
           this.show(docs);
-          answer(true);
+          resolve(true);
           // The last product on this page was deleted.
           if (docs.length === 0 && !mayBeEmpty) void this.showFirst();
         },
         (error) => {
           this.failed(error);
-          fail(error);
+          reject(error);
         },
       );
     });
@@ -83,6 +84,6 @@ export class PagedProducts {
 
   private show(docs: QueryDocumentSnapshot[]): void {
     this.docs = docs;
-    this.products.set(docs.map((found) => ({ id: found.id, data: found.data() as Product })));
+    this.products.set(docs.map((snap) => ({ id: snap.id, data: snap.data() as Product })));
   }
 }

@@ -27,8 +27,8 @@ export function fillInSellingPrices(product: Product): Product {
   };
 }
 
-const percentOff = (price: number, reduced: number): number =>
-  price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
+const percentOff = (price: number, reducedPrice: number): number =>
+  price ? Math.round(((price - reducedPrice) / price) * 10_000) / 100 : 0;
 
 /** Rules for merging the changes of two people to the same product. */
 export const productMergeRules: EditRules = {
@@ -43,9 +43,10 @@ export const productMergeRules: EditRules = {
   ],
   counterFields: ['productQty', 'totalQuantity'],
   keyFields: ['weight', 'url'],
-  isRenamed: (variant, earlier) =>
-    (variant as PriceListEntry).earlierLabels?.includes((earlier as PriceListEntry).weight) ===
-    true,
+  isRenamed: (variant, earlierVariant) =>
+    (variant as PriceListEntry).earlierLabels?.includes(
+      (earlierVariant as PriceListEntry).weight,
+    ) === true,
   atomicFields: ['color', 'coverPic'],
   deriveFields(record) {
     const product = record as Product;

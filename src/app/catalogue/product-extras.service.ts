@@ -39,8 +39,8 @@ export class ProductExtrasService {
   /** Returns the sections below a product's description that are meant for the app. */
   @logged([])
   async getDescriptionSections(productId: string): Promise<{ location?: string }[]> {
-    const widgets = await getDoc(doc(this.db, `products/${productId}/sections/productWidgets`));
-    const sections: { location?: string }[] = widgets.get('sections') ?? [];
+    const snap = await getDoc(doc(this.db, `products/${productId}/sections/productWidgets`));
+    const sections: { location?: string }[] = snap.get('sections') ?? [];
     return sections.filter(({ location }) => location === 'app' || location === 'all');
   }
 
@@ -48,7 +48,7 @@ export class ProductExtrasService {
   getAnalyticsProductsCount(onChange: (count: number | null) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, 'analytics/products'),
-      (counted) => onChange(counted.get('count') ?? null),
+      (snap) => onChange(snap.get('count') ?? null),
       () => onChange(null),
     );
   }

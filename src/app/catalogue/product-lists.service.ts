@@ -48,25 +48,25 @@ export class ProductListsService {
     rules: Partial<ListingRules> = {},
   ): ProductListing {
     const sorting = order ? orderBy(order.by, order.order) : newestFirst;
-    const withDeals = async () => {
+    const readDealProducts = async () => {
       // Leave out deals that ended days ago, since a store can have thousands of them.
-      const since = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000);
+      const earliestEnd = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000);
       // The product editor stores dates as text, but other tools store them as timestamps.
-      const parts = [since.toISOString(), since].map(async (lastDay) => {
+      const dealProducts = [earliestEnd.toISOString(), earliestEnd].map(async (endDate) => {
         const isAllowed = where('deal.isAllowed', '==', true);
-        const deals = this.createActiveQuery(
+        const dealQuery = this.createActiveQuery(
           id,
           type,
           isAllowed,
-          where('deal.end.date', '>', lastDay),
+          where('deal.end.date', '>', endDate),
         );
-        return convertSnaps<Product>(await getDocsFromServer(await deals));
+        return convertSnaps<Product>(await getDocsFromServer(await dealQuery));
       });
-      return (await Promise.all(parts)).flat();
+      return (await Promise.all(dealProducts)).flat();
     };
     return new ProductListing(() => this.createActiveQuery(id, type, sorting), {
       ...(order && { order: new ListingSorting(order) }),
-      ...(order?.by === 'discountedPrice' && { getMisplaced: withDeals }),
+      ...(order?.by === 'discountedPrice' && { getMisplaced: readDealProducts }),
       pageSize: () => this.pageSize,
       prepare: (products) => this.display.applyCustomerPrices(products),
       failed: (error) => this.logger.log(error, 'product-service:getProducts'),
@@ -77,13 +77,13 @@ export class ProductListsService {
   private async createActiveQuery(
     id: string,
     type: ListingType,
-    ...more: QueryConstraint[]
+    ...constraints: QueryConstraint[]
   ): Promise<Query> {
-    const products = query(this.products, where('status', '==', true), ...more);
+    const products = query(this.products, where('status', '==', true), ...constraints);
     if (type === 'vendor') return query(products, where('vendorId', '==', id));
     const { vendorId } = await this.display.checkRegionIdForApi();
-    const own = vendorId ? [where('vendorId', '==', vendorId)] : [];
-    return query(products, where(type, 'array-contains', id), ...own);
+    const vendorFilter = vendorId ? [where('vendorId', '==', vendorId)] : [];
+    return query(products, where(type, 'array-contains', id), ...vendorFilter);
   }
 
   // ---- for the staff
@@ -91,9 +91,9 @@ export class ProductListsService {
   /** Vendors only get their own products. */
   getProductsForAdminProducts(): PagedProducts {
     const isVendor = this.session.role() === 'vendor';
-    const own = isVendor ? [where('vendorId', '==', this.session.uid())] : [];
+    const vendorFilter = isVendor ? [where('vendorId', '==', this.session.uid())] : [];
     return new PagedProducts(
-      () => query(this.products, ...own, newestFirst),
+      () => query(this.products, ...vendorFilter, newestFirst),
       () => this.pageSize,
       (error) => this.logger.log(error, 'product-service:getProductsForAdminProducts'),
     );
@@ -116,10 +116,10 @@ export class ProductListsService {
 
   private createLiveList(
     kind: string,
-    which: QueryConstraint,
+    constraint: QueryConstraint,
     rules: { isShown?: (product: Product) => boolean } = {},
   ): LiveList<Product> {
-    return new LiveList(() => query(this.products, which, newestFirst), {
+    return new LiveList(() => query(this.products, constraint, newestFirst), {
       pageSize: () => this.pageSize,
       failed: (error) => this.logger.log(error, `product-service:${kind}`),
       ...rules,

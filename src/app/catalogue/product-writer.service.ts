@@ -23,14 +23,14 @@ export class ProductWriter {
   private readonly uploads = inject(Uploads);
 
   async save(
-    place: ProductStoragePaths,
+    paths: ProductStoragePaths,
     edit: RecordEdit<Product>,
     product: Partial<Product>,
     newImages: ImageUpload[],
   ): Promise<void> {
-    const stored = await this.uploadColorAndBarcodes(place.files, product);
-    await edit.save(doc(this.db, place.record), stored);
-    await this.addimgtoFirebase(place, newImages);
+    const record = await this.uploadColorAndBarcodes(paths.files, product);
+    await edit.save(doc(this.db, paths.record), record);
+    await this.addimgtoFirebase(paths, newImages);
   }
 
   /**
@@ -39,17 +39,17 @@ export class ProductWriter {
   private readonly entries = new WeakMap<ImageUpload, DocumentReference>();
 
   /** Uploads the pictures one after another, and stops at the first failure. */
-  private async addimgtoFirebase(place: ProductStoragePaths, images: ImageUpload[]): Promise<void> {
+  private async addimgtoFirebase(paths: ProductStoragePaths, images: ImageUpload[]): Promise<void> {
     for (const image of images) {
       const { base64Img, cover, size } = image;
-      const entry =
-        this.entries.get(image) ?? doc(collection(this.db, `media/images/${place.media}`));
-      this.entries.set(image, entry);
-      const url = await this.uploads.store(`${place.files}/images/${entry.id}.png`, base64Img);
+      const mediaRef =
+        this.entries.get(image) ?? doc(collection(this.db, `media/images/${paths.media}`));
+      this.entries.set(image, mediaRef);
+      const url = await this.uploads.store(`${paths.files}/images/${mediaRef.id}.png`, base64Img);
       await runTransaction(this.db, async (write) => {
-        write.set(entry, { url: '', size, uploadedAt: new Date(), ...place.owner });
+        write.set(mediaRef, { url: '', size, uploadedAt: new Date(), ...paths.owner });
         if (cover)
-          write.update(doc(this.db, place.record), { coverPic: { imageId: entry.id, url } });
+          write.update(doc(this.db, paths.record), { coverPic: { imageId: mediaRef.id, url } });
       });
     }
   }

@@ -66,9 +66,9 @@ export class ProductService {
   /** Asks the server to copy a product. The copies become its options. */
   @logged(rethrow)
   async makeProductCopies(copies: number, product: ProductEntry): Promise<void> {
-    const answer = await this.request.send([copies, product.id], (id) =>
+    const result = await this.request.send([copies, product.id], (id) =>
       this.server.call<{ success?: boolean }>('products-makeCopies', { id, copies, product }),
     );
-    if (!answer.success) throw new Error(`The store made no copies of ${product.id}.`);
+    if (!result.success) throw new Error(`The store made no copies of ${product.id}.`);
   }
 }

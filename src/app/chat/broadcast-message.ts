@@ -20,11 +20,11 @@ const hour = 3_600_000;
  * setting; 24 if it isn't set.
  */
 export function hoursToNextBroadcast(
-  newest: Pick<BroadcastMessage, 'createdAt'> | undefined,
+  lastBroadcast: Pick<BroadcastMessage, 'createdAt'> | undefined,
   limit: number | undefined,
   now = new Date(),
 ): number {
-  const last = toDate(newest?.createdAt);
-  if (!last) return 0;
-  return Math.max(0, (limit || 24) - (now.getTime() - last.getTime()) / hour);
+  const lastDate = toDate(lastBroadcast?.createdAt);
+  if (!lastDate) return 0;
+  return Math.max(0, (limit || 24) - (now.getTime() - lastDate.getTime()) / hour);
 }

@@ -250,14 +250,14 @@ export class ChatService {
     this.openCustomerId.set(customerId);
     this.getMsgsSub = listenToList(
       this.messagesQuery(customerId),
-      (found) => {
-        if (found.empty) return;
-        this.oldestMessage = found.docs.at(-1);
-        const newest = found.docs.map(toMessageEntry).reverse();
+      (snap) => {
+        if (snap.empty) return;
+        this.oldestMessage = snap.docs.at(-1);
+        const newestMessages = snap.docs.map(toMessageEntry).reverse();
         // The list now starts over with the newest page, so older messages can be loaded again.
-        if (newest.length < (this.msgs()?.length ?? 0)) this.noMore.set(false);
-        this.shownMsgs.set(newest);
-        this.markSeen = () => void this.markRead(customerId, role, found);
+        if (newestMessages.length < (this.msgs()?.length ?? 0)) this.noMore.set(false);
+        this.shownMsgs.set(newestMessages);
+        this.markSeen = () => void this.markRead(customerId, role, snap);
         if (!document.hidden) this.markSeen();
       },
       (error) => this.logger.log(error, 'chat-service:getMsgs'),
@@ -265,14 +265,14 @@ export class ChatService {
   }
 
   @logged()
-  private async markRead(customerId: string, role: ChatRole, found: QuerySnapshot): Promise<void> {
+  private async markRead(customerId: string, role: ChatRole, snap: QuerySnapshot): Promise<void> {
     const writes = writeBatch(this.db);
     if (role === 'admin') {
-      const unread = found.docs.filter((message) => message.get('isRead') !== true);
-      for (const { ref } of unread) writes.update(ref, { isRead: true });
+      const unreadMessages = snap.docs.filter((message) => message.get('isRead') !== true);
+      for (const { ref } of unreadMessages) writes.update(ref, { isRead: true });
     }
-    const counter = role === 'admin' ? 'unreadMsgs' : 'unreadAdminMsgs';
-    writes.update(this.threadRef(customerId), { [counter]: 0 });
+    const counterField = role === 'admin' ? 'unreadMsgs' : 'unreadAdminMsgs';
+    writes.update(this.threadRef(customerId), { [counterField]: 0 });
     await writes.commit();
   }
 
@@ -280,16 +280,19 @@ export class ChatService {
   async getMoreMsgs(customerId: string): Promise<void> {
     const { oldestMessage } = this;
     if (!oldestMessage) return this.noMore.set(true);
-    const older = await getDocsFromServer(
+    const olderMessages = await getDocsFromServer(
       query(this.messagesQuery(customerId), startAfter(oldestMessage)),
     );
     // Stop if the user has opened another chat meanwhile, or has opened this one again.
     if (customerId !== this.openCustomerId() || !this.oldestMessage) return;
     // A new message has reset the list to its newest page, or another request was faster: start again from there.
     if (oldestMessage !== this.oldestMessage) return this.getMoreMsgs(customerId);
-    if (older.empty) return this.noMore.set(true);
-    this.oldestMessage = older.docs.at(-1);
-    this.shownMsgs.update((msgs = []) => [...older.docs.map(toMessageEntry).reverse(), ...msgs]);
+    if (olderMessages.empty) return this.noMore.set(true);
+    this.oldestMessage = olderMessages.docs.at(-1);
+    this.shownMsgs.update((msgs = []) => [
+      ...olderMessages.docs.map(toMessageEntry).reverse(),
+      ...msgs,
+    ]);
   }
 
   private messagesQuery(customerId: string): Query {
@@ -369,19 +372,18 @@ export class ChatService {
     if (!uid || !role) return;
     void this.leaveConversationOfLastRun();
     void this.sendTextsOfLastRun();
-    const fail = (error: unknown) => this.logger.log(error, 'chat-service:getUnreadMsgOfAdmin');
+    const logError = (error: unknown) => this.logger.log(error, 'chat-service:getUnreadMsgOfAdmin');
     if (role === 'admin' || role === 'manager') {
       this.unreadSub = listenToList(
         query(collection(this.db, 'chats'), where('unreadMsgs', '>', 0), limit(maxUnread)),
-        (waiting) =>
-          this.unread.set(waiting.docs.reduce((sum, chat) => sum + chat.get('unreadMsgs'), 0)),
-        fail,
+        (snap) => this.unread.set(snap.docs.reduce((sum, chat) => sum + chat.get('unreadMsgs'), 0)),
+        logError,
       );
     } else {
       this.unreadSub = onSnapshot(
         this.threadRef(uid),
         (thread) => this.unread.set(thread.get('unreadAdminMsgs') ?? 0),
-        fail,
+        logError,
       );
     }
   }
@@ -397,7 +399,7 @@ export class ChatService {
     if (this.isListeningForPush) return;
     this.isListeningForPush = true;
     if (await requestPushPermission())
-      await onPushMessage((notice) => void this.tapNotification(notice));
+      await onPushMessage((notification) => void this.tapNotification(notification));
   }
 
   @logged()
@@ -411,9 +413,9 @@ export class ChatService {
 
   /** Opens a booking as the staff or the vendor of the service see it, or the list of appointments. */
   private async openBooking({ kind, bookingId }: BookingLink): Promise<void> {
-    const details =
+    const detailsPage =
       this.session.role() === 'vendor' ? 'vendor-booking-order-details' : 'booking-order-details';
-    const page = kind === 'appointments' ? ['admin-appointments'] : [details, bookingId];
+    const page = kind === 'appointments' ? ['admin-appointments'] : [detailsPage, bookingId];
     await this.nav.navigateForward(page);
   }
 
@@ -429,8 +431,8 @@ export class ChatService {
         ? import('./admin/admin-order-chat/admin-order-chat.page')
         : import('./customer/order-chat/order-chat.page');
     // Close an order's messages if they are open, so that modals don't pile up.
-    const top = await this.modals.getTop();
-    if (top?.querySelector('app-order-messages')) await top.dismiss();
+    const topModal = await this.modals.getTop();
+    if (topModal?.querySelector('app-order-messages')) await topModal.dismiss();
     await this.dialogs.open(file, { orderDocId, orderId, userId });
   }
 

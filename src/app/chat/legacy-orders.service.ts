@@ -66,9 +66,9 @@ export class LegacyOrdersService {
       doc(this.db, `chats/${uid}/messages/${msgId}`),
     ];
     await runTransaction(this.db, async (write) => {
-      const found = await Promise.all(refs.map((ref) => write.get(ref)));
-      if (!found.every((record) => record.exists())) throw new Error('The order is gone.');
-      for (const record of found) {
+      const records = await Promise.all(refs.map((ref) => write.get(ref)));
+      if (!records.every((record) => record.exists())) throw new Error('The order is gone.');
+      for (const record of records) {
         const { products } = record.data() as LegacyOrder;
         const left = products.filter((line) => line.productId !== productId);
         if (left.length > 0) write.update(record.ref, { products: left });

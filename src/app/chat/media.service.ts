@@ -109,8 +109,8 @@ export class MediaService {
   /** Returns the newest broadcast. `hoursToNextBroadcast` uses it to decide whether the next one can be sent. */
   @logged(rethrow)
   async PermissionToBroadcast(): Promise<BroadcastMessage | undefined> {
-    const newest = query(this.broadcasts, orderBy('createdAt', 'desc'), limit(1));
-    const [broadcast] = (await getDocsFromServer(newest)).docs;
+    const newestQuery = query(this.broadcasts, orderBy('createdAt', 'desc'), limit(1));
+    const [broadcast] = (await getDocsFromServer(newestQuery)).docs;
     return broadcast?.data() as BroadcastMessage | undefined;
   }
 }

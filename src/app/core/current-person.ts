@@ -24,10 +24,10 @@ export class CurrentPerson {
    */
   async load(): Promise<void> {
     if (this.session.role() !== 'manager') return;
-    const use = ({ active, permissions = [] }: ManagerAccess) =>
+    const applyAccess = ({ active, permissions = [] }: ManagerAccess) =>
       this.permittedPages.set(active ? permissions : []);
-    const stored = await this.memory.get(storedManagerAccess);
-    if (stored) use(stored);
-    use(await this.shared.getManagerData());
+    const cachedAccess = await this.memory.get(storedManagerAccess);
+    if (cachedAccess) applyAccess(cachedAccess);
+    applyAccess(await this.shared.getManagerData());
   }
 }

@@ -22,10 +22,10 @@ export const historyPosition = (state: unknown): number =>
   (state as HistoryState | null)?.ɵrouterPageId ?? 0;
 
 /** Adds the same entry to the browser's history as the router would when it opens `url`. The router reads it after a reload. */
-export function pushHistoryEntry(url: string, given: object | undefined): void {
+export function pushHistoryEntry(url: string, state: object | undefined): void {
   const { navigationId = 0, ɵrouterPageId = 0 } = (history.state ?? {}) as HistoryState;
-  const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
-  history.pushState({ ...given, ...place }, '', url);
+  const routerState = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
+  history.pushState({ ...state, ...routerState }, '', url);
 }
 
 /**
@@ -45,12 +45,12 @@ const interceptedHandlers = new WeakSet<object>();
  * the screen doesn't follow the finger.
  */
 export function interceptSwipeBack(element: Element, takeOver: () => boolean): void {
-  const swipes = element.closest('ion-router-outlet')?.swipeHandler;
-  if (!swipes || interceptedHandlers.has(swipes)) return;
-  interceptedHandlers.add(swipes);
-  const start = swipes.onStart.bind(swipes);
-  swipes.onStart = () => {
-    if (!takeOver()) start();
+  const swipeHandler = element.closest('ion-router-outlet')?.swipeHandler;
+  if (!swipeHandler || interceptedHandlers.has(swipeHandler)) return;
+  interceptedHandlers.add(swipeHandler);
+  const startSwipe = swipeHandler.onStart.bind(swipeHandler);
+  swipeHandler.onStart = () => {
+    if (!takeOver()) startSwipe();
   };
 }
 
@@ -66,14 +66,14 @@ interface StencilElement extends HTMLElement {
 /** Runs `change` for each element with this tag, before or after it is drawn for the first time. */
 export async function onElementLoad(
   tag: string,
-  moment: 'componentWillLoad' | 'componentDidLoad',
+  hookName: 'componentWillLoad' | 'componentDidLoad',
   change: (element: HTMLElement) => void,
 ): Promise<void> {
   // The class as it was registered, because the build can contain a second copy of it.
-  const element: StencilElement = (await customElements.whenDefined(tag)).prototype;
-  const load = element[moment];
-  element[moment] = function (this: HTMLElement) {
+  const elementPrototype: StencilElement = (await customElements.whenDefined(tag)).prototype;
+  const originalHook = elementPrototype[hookName];
+  elementPrototype[hookName] = function (this: HTMLElement) {
     change(this);
-    load?.call(this);
+    originalHook?.call(this);
   };
 }

@@ -27,10 +27,10 @@ export class LogglyLoggerService {
 
   /** `location` names the code that failed, such as `wishlist-service:removeItem`. */
   log(error: unknown, location?: string): void {
-    const fault: ErrorDetails =
+    const details: ErrorDetails =
       typeof error === 'object' && error ? error : { message: String(error) };
     console.error(location ?? '', error);
-    void this.send(fault, location || fault.location || '').catch(() => undefined);
+    void this.send(details, location || details.location || '').catch(() => undefined);
   }
 
   removeSpace(value: string): string {

@@ -27,9 +27,9 @@ export class MultiCountriesService {
 
   @logged(rethrow)
   async getMultiCountries(): Promise<void> {
-    const stored = await getDoc(doc(this.db, 'settings/multiCountries'));
-    if (stored.exists())
-      this.multiCountriesSettings = stored.data() as typeof this.multiCountriesSettings;
+    const snapshot = await getDoc(doc(this.db, 'settings/multiCountries'));
+    if (snapshot.exists())
+      this.multiCountriesSettings = snapshot.data() as typeof this.multiCountriesSettings;
   }
 
   async getCountries(): Promise<Country[]> {
@@ -46,9 +46,9 @@ export class MultiCountriesService {
   async dialCodeOf(name: string): Promise<string | undefined> {
     const country = (await this.getCountries()).find(({ countryName }) => countryName === name);
     if (!country) return undefined;
-    const { default: all } = await import('intl-tel-input/data');
-    const known = all.find(({ iso2 }) => iso2 === country.countryCode);
-    return known && `+${known.dialCode}`;
+    const { default: allCountries } = await import('intl-tel-input/data');
+    const countryData = allCountries.find(({ iso2 }) => iso2 === country.countryCode);
+    return countryData && `+${countryData.dialCode}`;
   }
 
   /** Returns the country that the sign-in screen selects. If the store's own can't be read, returns India. */

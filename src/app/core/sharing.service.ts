@@ -38,10 +38,11 @@ export class SharingService {
     link: string | undefined,
     shareTo: 'all' | 'whatsapp',
   ): Promise<void> {
-    const list = pictures ? [pictures].flat() : [];
-    if (shareTo === 'whatsapp') return sharePicturesToWhatsApp(list);
-    const way = await share({ text, subject, pictures: list, link });
-    if (way === 'clipboard') await this.shared.presentToast(this.labels.text('SHARED.copied'));
+    const pictureUrls = pictures ? [pictures].flat() : [];
+    if (shareTo === 'whatsapp') return sharePicturesToWhatsApp(pictureUrls);
+    const shareMethod = await share({ text, subject, pictures: pictureUrls, link });
+    if (shareMethod === 'clipboard')
+      await this.shared.presentToast(this.labels.text('SHARED.copied'));
   }
 
   /**
@@ -49,10 +50,10 @@ export class SharingService {
    * don't wait for it.
    */
   handleProductSharing(): Promise<true> {
-    this.productOpened ??= new Promise((opened) => {
-      const onChange = (target: string) => {
-        if (!target.includes('product-details')) this.setReferralObj(target);
-        else void this.navigateToProduct(target).then(() => opened(true));
+    this.productOpened ??= new Promise((resolve) => {
+      const onChange = (url: string) => {
+        if (!url.includes('product-details')) this.setReferralObj(url);
+        else void this.navigateToProduct(url).then(() => resolve(true));
       };
       onAppLink(onChange).catch((error) =>
         this.logger.log(error, 'shared-service:handleProductSharing'),

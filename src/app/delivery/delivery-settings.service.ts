@@ -79,8 +79,8 @@ export class DeliverySettingsService {
   async deliverySettingsDataInStorage(): Promise<void> {
     // Query single fields, because the record may also hold thousands of pincodes.
     const isSet = async (field: keyof DeliverySettings, value: boolean) => {
-      const found = query(this.settings.parent, where(field, '==', value));
-      return (await getCountFromServer(found)).data().count > 0;
+      const settingsQuery = query(this.settings.parent, where(field, '==', value));
+      return (await getCountFromServer(settingsQuery)).data().count > 0;
     };
     const [isLimited, isStorePickup] = await Promise.all([
       isSet('isAllowAllPincodes', false),
@@ -95,21 +95,21 @@ export class DeliverySettingsService {
   /** Returns what an order with these choices would cost. */
   @logged(rethrow)
   async getOrderPaymentDetails<Priced>(choices: object): Promise<OrderPreview<Priced>> {
-    const offer = await this.functions.call<OrderPreview<Priced>>(
+    const preview = await this.functions.call<OrderPreview<Priced>>(
       'orders-getOrderPaymentDetails',
       choices,
     );
-    this.calculatedMinimum.set(offer.minOrderAmount);
-    return offer;
+    this.calculatedMinimum.set(preview.minOrderAmount);
+    return preview;
   }
 
   /** Returns whether the store delivers to this pincode. */
   @logged(rethrow)
   async checkPincode(pincode: string): Promise<boolean> {
-    const answer = await this.functions.call<{ isServed: boolean }>('delivery-checkPincode', {
+    const response = await this.functions.call<{ isServed: boolean }>('delivery-checkPincode', {
       pincode,
     });
-    return answer.isServed;
+    return response.isServed;
   }
 
   @logged(rethrow)
@@ -137,11 +137,11 @@ export class DeliverySettingsService {
    */
   @logged(rethrow)
   async getManageSlots(rules: DeliveryChoiceRules[]): Promise<(ManageSlotsDay & { id: string })[]> {
-    const furthest = Math.max(...rules.map(({ maxDaysOfDelivery = 0 }) => maxDaysOfDelivery));
+    const maxDays = Math.max(...rules.map(({ maxDaysOfDelivery = 0 }) => maxDaysOfDelivery));
     const today = this.store.now();
     const days = await readRecordsById<ManageSlotsDay>(
       this.db,
-      Array.from({ length: furthest + 1 }, (_, day) => timeSlotDayId(addDays(today, day))),
+      Array.from({ length: maxDays + 1 }, (_, day) => timeSlotDayId(addDays(today, day))),
       'features/delivery/manageSlots',
     );
     return days.map((day) => ({

@@ -18,15 +18,21 @@ export type TimeSchedule = TimeSpan;
 export function createTimeSlot(
   start: string | Date,
   end: string | Date,
-  listed: TimeSchedule[],
+  existingSlots: TimeSchedule[],
 ): TimeSchedule | undefined {
-  const [from, to] = [formatDateForRecord(start, 'HH:mm'), formatDateForRecord(end, 'HH:mm')];
-  const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
-  const window = {
+  const [startTime, endTime] = [
+    formatDateForRecord(start, 'HH:mm'),
+    formatDateForRecord(end, 'HH:mm'),
+  ];
+  const isValid =
+    startTime !== '' && endTime !== '' && (startTime < endTime || endTime === '00:00');
+  const timeSlot = {
     start: formatDateForRecord(start, 'hh:mm A'),
     end: formatDateForRecord(end, 'hh:mm A'),
   };
-  return isWindow && !listed.some((other) => isSameSpan(other, window)) ? window : undefined;
+  return isValid && !existingSlots.some((other) => isSameSpan(other, timeSlot))
+    ? timeSlot
+    : undefined;
 }
 
 /** A time slot on one date. */
@@ -56,24 +62,27 @@ export interface EditedSlot extends Omit<DeliverySlot, 'orderLimit'> {
  * Returns a date's time slots for editing. Those that the staff have never changed are open. If the store's time slots have changed
  * since, the limits of earlier ones still apply.
  */
-export function toEditedSlots(windows: TimeSchedule[], stored: DeliverySlot[] = []): EditedSlot[] {
-  const isCounted = stored.some(({ orderCreated }) => orderCreated !== undefined);
-  return windows.map((window) => {
-    const limits = limitsForSlot(window, stored, windows);
+export function toEditedSlots(
+  timeSlots: TimeSchedule[],
+  storedSlots: DeliverySlot[] = [],
+): EditedSlot[] {
+  const isCounted = storedSlots.some(({ orderCreated }) => orderCreated !== undefined);
+  return timeSlots.map((timeSlot) => {
+    const limits = limitsForSlot(timeSlot, storedSlots, timeSlots);
     const orderLimit = Math.min(...limits.map((limit) => limit.orderLimit ?? Infinity));
     return {
-      ...window,
-      orderCreated: stored.find((slot) => isSameSpan(slot, window))?.orderCreated,
+      ...timeSlot,
+      orderCreated: storedSlots.find((slot) => isSameSpan(slot, timeSlot))?.orderCreated,
       active: limits.every(({ active }) => active),
       orderLimit: orderLimit === Infinity ? null : orderLimit,
-      orders: isCounted ? countOrders(window, stored, windows) : undefined,
+      orders: isCounted ? countOrders(timeSlot, storedSlots, timeSlots) : undefined,
     };
   });
 }
 
 /** Converts time slots from the form to what is stored. */
-export const toStoredSlots = (edited: EditedSlot[]): DeliverySlot[] =>
-  edited.map(({ start, end, active, orderCreated, orderLimit }) => ({
+export const toStoredSlots = (editedSlots: EditedSlot[]): DeliverySlot[] =>
+  editedSlots.map(({ start, end, active, orderCreated, orderLimit }) => ({
     start,
     end,
     active,

@@ -71,9 +71,9 @@ export class NearbyOrdersService {
     this.stopWatch();
     this.stopWatch = listenToList(
       collection(this.db, `users/${uid}/nearbyOrders`),
-      (found) => {
+      (snapshot) => {
         const offers = new Map(this.offers()?.map((offer) => [offer.id, offer]));
-        for (const offer of convertSnaps<NearbyOrder>(found)) offers.set(offer.id, offer);
+        for (const offer of convertSnaps<NearbyOrder>(snapshot)) offers.set(offer.id, offer);
         this.offers.set([...offers.values()]);
       },
       (error) => this.logger.log(error, 'delivery-service:getNearbyOrders'),
@@ -112,12 +112,12 @@ export class NearbyOrdersService {
   /** Returns the open orders with this label page by page, whichever agent delivers them. Newest first. */
   @logged(rethrow)
   async getOrdersByLabel(label: string): Promise<ListPart<StoredOrder>> {
-    const labelled = query(
+    const ordersQuery = query(
       collection(this.db, 'orders'),
       where('label', '==', label),
       where('status', 'in', openStatuses),
       orderBy('createdAt', 'desc'),
     );
-    return readListPart<Order>(labelled, this.environment.scrollLimit);
+    return readListPart<Order>(ordersQuery, this.environment.scrollLimit);
   }
 }

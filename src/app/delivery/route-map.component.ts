@@ -92,10 +92,10 @@ export class RouteMapComponent {
   async start(): Promise<void> {
     this.isRunning = true;
     await this.shared.presentLoading(undefined, this.text('initializing_map'));
-    const answer = await checkGPSPermission();
+    const permission = await checkGPSPermission();
     await this.shared.dismissLoading();
     if (!this.isRunning) return;
-    if (answer === 'failure')
+    if (permission === 'failure')
       return this.handleLostPosition(new Error('The phone may not tell its position'));
     this.isMapShown.set(true);
     void this.startNavigating();
@@ -129,15 +129,15 @@ export class RouteMapComponent {
     void this.shared.presentAlert(this.text('error_getting_location'));
   }
 
-  protected handleRouteOutcome(answer: RouteOutcome): void {
-    if (answer === 'drawn' || !this.isRunning) return;
+  protected handleRouteOutcome(outcome: RouteOutcome): void {
+    if (outcome === 'drawn' || !this.isRunning) return;
     this.stop();
-    if (answer === 'none') void this.shared.presentAlert(this.text('invalid_address'));
+    if (outcome === 'none') void this.shared.presentAlert(this.text('invalid_address'));
   }
 
-  protected async openGoogleMaps(place: LatLng): Promise<void> {
+  protected async openGoogleMaps(destination: LatLng): Promise<void> {
     try {
-      await openDirections(place, this.position());
+      await openDirections(destination, this.position());
     } catch (error) {
       this.logger.log(error, 'way-map:openGoogleMaps');
       void this.shared.presentAlert(

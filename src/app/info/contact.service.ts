@@ -31,9 +31,9 @@ export class ContactService {
   @logged(rethrow)
   async getFaqData(): Promise<ContactSettings> {
     if (this.contact) return this.contact;
-    const stored = (await getDoc(doc(this.db, 'settings/contactUs'))).data();
-    if (stored) this.contact = stored;
-    return stored ?? {};
+    const storedSettings = (await getDoc(doc(this.db, 'settings/contactUs'))).data();
+    if (storedSettings) this.contact = storedSettings;
+    return storedSettings ?? {};
   }
 
   @logged(rethrow)

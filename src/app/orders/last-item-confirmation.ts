@@ -11,15 +11,18 @@ export class LastItemConfirmation {
   private readonly labels = inject(LabelService);
   private readonly steps = inject(OrderStepService);
 
-  /** Returns whether to go on. `usual` is the question to ask if other items are left. Without it, returns true in that case. */
+  /**
+   * Returns whether to go on. `usualQuestion` is the question to ask if other items are left. Without it, returns true in that
+   * case.
+   */
   async confirm(
     order: StoredOrder,
     task: Parameters<OrderStepService['confirm']>[1],
     unavailable: UnitsByLine,
-    usual?: string,
+    usualQuestion?: string,
   ): Promise<boolean> {
     const isLast = hasNoGoodsLeft(order, unavailable);
-    const question = isLast ? this.labels.text('SHARED.last_item_msg') : usual;
+    const question = isLast ? this.labels.text('SHARED.last_item_msg') : usualQuestion;
     return question === undefined || this.steps.confirm(order, task, question);
   }
 }

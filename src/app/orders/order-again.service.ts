@@ -25,12 +25,12 @@ export class OrderAgainService {
   /** Adds the products with the catalogue's current data. Products that are already in the cart stay as they are. */
   async fillCart(products: OrderLine[]): Promise<void> {
     // Show "Please wait" only during the check, because adding a product may open a question.
-    const checked = await this.busy.getResult(() =>
+    const checkResult = await this.busy.getResult(() =>
       this.cartCheck.compareCartWithUpdatedCart(products),
     );
-    if (!checked) return;
-    await this.cartCheck.showDeletedProducts(checked.deletedLines);
-    for (const line of checked.cartList) {
+    if (!checkResult) return;
+    await this.cartCheck.showDeletedProducts(checkResult.deletedLines);
+    for (const line of checkResult.cartList) {
       if (line.orderType === 'membership' || this.cart.productAlreadyAddedToCart(line)) continue;
       await this.cart.addProductToCart(toOrderableLine(line));
     }

@@ -25,15 +25,15 @@ export class OrderCustomerService {
   /** Saves the address as the customer's new default address. */
   @logged(rethrow)
   async saveUserAddressToCreateOrder(uid: string, address: UserAddress): Promise<void> {
-    const account = doc(this.db, `users/${uid}`);
-    const addresses = collection(account, 'addresses');
-    const ref = doc(addresses);
-    const defaultAddress = { ...address, id: ref.id };
-    const unmark = await prepareDefaultAddressChange(addresses, ref.id);
-    await runTransaction(this.db, async (write) => {
-      write.update(account, { defaultAddress });
-      write.set(ref, defaultAddress);
-      unmark(write);
+    const userRef = doc(this.db, `users/${uid}`);
+    const addresses = collection(userRef, 'addresses');
+    const addressRef = doc(addresses);
+    const defaultAddress = { ...address, id: addressRef.id };
+    const unmarkOldDefault = await prepareDefaultAddressChange(addresses, addressRef.id);
+    await runTransaction(this.db, async (transaction) => {
+      transaction.update(userRef, { defaultAddress });
+      transaction.set(addressRef, defaultAddress);
+      unmarkOldDefault(transaction);
     });
   }
 }

@@ -66,18 +66,20 @@ export class OrderListsService {
     });
   }
 
-  /** Returns all orders that still have to be sent. `begin` gets the newest ones while the others load. */
+  /** Returns all orders that still have to be sent. `onNewestOrders` gets the newest ones while the others load. */
   @logged(rethrow)
   async getProductsNeedToDeliverForAdmin(
-    begin: (newest: StoredOrder[]) => void,
+    onNewestOrders: (newestOrders: StoredOrder[]) => void,
   ): Promise<StoredOrder[]> {
     const orders = query(
       collection(this.db, 'orders'),
       where('status', 'in', ['Pending', 'Confirmed']),
       orderBy('createdAt', 'desc'),
     );
-    const all = await readAllRecords<Order>(orders, (first) => begin(first.filter(isToDeliver)));
-    return all.filter(isToDeliver);
+    const allOrders = await readAllRecords<Order>(orders, (newestOrders) =>
+      onNewestOrders(newestOrders.filter(isToDeliver)),
+    );
+    return allOrders.filter(isToDeliver);
   }
 
   /**
@@ -86,13 +88,13 @@ export class OrderListsService {
    */
   @logged(rethrow)
   async findOrders(text: string): Promise<ListPart<StoredOrder>> {
-    const [numbered, people] = await Promise.all([
+    const [orderWithNumber, foundUsers] = await Promise.all([
       this.findByNumber(text),
       this.people.find(text, customersPerQuery * queriesAtOnce),
     ]);
-    const isOther = (order: StoredOrder) => isListed(order) && order.id !== numbered?.id;
-    const { found, more } = await filterListPart(await this.ordersOf(people), isOther);
-    return { found: numbered ? [numbered, ...found] : found, more };
+    const isOther = (order: StoredOrder) => isListed(order) && order.id !== orderWithNumber?.id;
+    const { found, more } = await filterListPart(await this.ordersOf(foundUsers), isOther);
+    return { found: orderWithNumber ? [orderWithNumber, ...found] : found, more };
   }
 
   /** Returns the order with this number, with or without the store's prefix. */
@@ -105,13 +107,16 @@ export class OrderListsService {
 
   private async ordersOf({ found, more }: ListPart<StoredUser>): Promise<ListPart<StoredOrder>> {
     const ids = found.map(({ id }) => id);
-    const theirs = makeArrayGroups(ids, customersPerQuery).map((group) => {
-      const whose = where('userId', 'in', group);
+    const orderRequests = makeArrayGroups(ids, customersPerQuery).map((group) => {
+      const userFilter = where('userId', 'in', group);
       const orders = collection(this.db, 'orders');
-      return readListPart<Order>(query(orders, whose, orderBy('createdAt', 'desc')), queriesAtOnce);
+      return readListPart<Order>(
+        query(orders, userFilter, orderBy('createdAt', 'desc')),
+        queriesAtOnce,
+      );
     });
-    const latest = mergeByTime(await Promise.all(theirs), timeOf);
-    return concatListParts(latest, more && (async () => this.ordersOf(await more())));
+    const latestOrders = mergeByTime(await Promise.all(orderRequests), timeOf);
+    return concatListParts(latestOrders, more && (async () => this.ordersOf(await more())));
   }
 
   private createStatusList(statuses: readonly string[]): LiveList<Order> {

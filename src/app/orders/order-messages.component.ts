@@ -136,7 +136,7 @@ export class OrderMessagesComponent implements OnInit, OnDestroy {
     );
     if (isSent) return;
     // Put the text back, so that nobody has to type it again.
-    this.draft().update((since) => msg + since);
+    this.draft().update((laterText) => msg + laterText);
     await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }
 }

@@ -11,8 +11,10 @@ export const simplifyForSearch = (text: string): string =>
 
 /** Returns the number of an order, typed with or without the store's prefix. Undefined if the text is something else. */
 export function parseOrderNumber(text: string, prefix: string): number | undefined {
-  const typed = simplifyForSearch(text);
-  const start = simplifyForSearch(prefix);
-  const number = typed.startsWith(start) ? typed.slice(start.length) : typed;
+  const simplifiedText = simplifyForSearch(text);
+  const simplifiedPrefix = simplifyForSearch(prefix);
+  const number = simplifiedText.startsWith(simplifiedPrefix)
+    ? simplifiedText.slice(simplifiedPrefix.length)
+    : simplifiedText;
   return /^\d+$/.test(number) ? Number(number) : undefined;
 }

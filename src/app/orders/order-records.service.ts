@@ -71,8 +71,8 @@ export class OrderRecordsService {
   /** Listens to an order that the customer is about to place. `onChange` gets `undefined` until the server has stored it. */
   listenToNewOrder(id: string, onChange: (order: StoredOrder | undefined) => void): Unsubscribe {
     // Customers can't read a document that doesn't exist yet, but they can search for it.
-    const own = where('userId', '==', this.session.uid());
-    const order = query(collection(this.db, 'orders'), own, where('msgId', '==', id));
+    const ownerFilter = where('userId', '==', this.session.uid());
+    const order = query(collection(this.db, 'orders'), ownerFilter, where('msgId', '==', id));
     return this.listenToFirst(order, onChange);
   }
 
@@ -82,7 +82,7 @@ export class OrderRecordsService {
   ): Unsubscribe {
     return onSnapshot(
       orders,
-      (found) => onChange(convertSnaps<Order>(found)[0]),
+      (snapshot) => onChange(convertSnaps<Order>(snapshot)[0]),
       (error) => {
         this.logger.log(error, 'order-service:followOrder');
         onChange(undefined);
@@ -97,7 +97,7 @@ export class OrderRecordsService {
   listenToStoredOrder(id: string, onChange: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
       this.ref(id),
-      (found) => onChange(found.exists() ? { ...(found.data() as Order), id } : undefined),
+      (snapshot) => onChange(snapshot.exists() ? { ...(snapshot.data() as Order), id } : undefined),
       (error) => {
         this.logger.log(error, 'order-service:followStoredOrder');
         onChange(undefined);
@@ -112,7 +112,7 @@ export class OrderRecordsService {
   ): Unsubscribe {
     return onSnapshot(
       doc(this.db, `orders/${orderDocId}/codes/delivery`),
-      (found) => onChange((found.data() as DeliveryCodeRecord | undefined)?.otp),
+      (snapshot) => onChange((snapshot.data() as DeliveryCodeRecord | undefined)?.otp),
       (error) => {
         this.logger.log(error, 'order-service:followDeliveryCode');
         onChange(undefined);
@@ -132,11 +132,11 @@ export class OrderRecordsService {
   private queryByNumber(orderId: number): Query {
     const role = this.session.role() ?? 'user';
     const isCustomer = role === 'user' || role === 'vendor';
-    const readable = [
+    const accessFilters = [
       ...(isCustomer ? [where('userId', '==', this.session.uid())] : []),
       ...(role === 'deliveryAgent' ? [where('status', 'in', openStatuses)] : []),
     ];
-    return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...readable);
+    return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...accessFilters);
   }
 
   /** A customer's orders, newest first. */
@@ -195,8 +195,8 @@ export class OrderRecordsService {
     message: Omit<OrderChatMessage, 'createdAt'>,
     request: IdempotentWriter,
   ): Promise<void> {
-    const thread = collection(this.db, `orders/${orderDocId}/messages`);
-    await request.send(thread, message, { createdAt: serverTimestamp() });
+    const messagesRef = collection(this.db, `orders/${orderDocId}/messages`);
+    await request.send(messagesRef, message, { createdAt: serverTimestamp() });
   }
 
   private readonly ref = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);

@@ -61,15 +61,19 @@ export class OrderStatusService {
   }
 
   /**
-   * Assigns a delivery agent. An empty `agentId` means that the agent gives the order back. `instead` is the agent whom the user
-   * saw when choosing. The server refuses if the order has another agent by now.
+   * Assigns a delivery agent. An empty `agentId` means that the agent gives the order back. `previousAgentId` is the agent whom
+   * the user saw when choosing. The server refuses if the order has another agent by now.
    */
   @logged(rethrow)
-  async assignDeliveryAgent(agentId: string, orderDocId: string, instead?: string): Promise<void> {
+  async assignDeliveryAgent(
+    agentId: string,
+    orderDocId: string,
+    previousAgentId?: string,
+  ): Promise<void> {
     await this.functions.callOrThrowConflict('orders-assignAgent', {
       orderDocId,
       agentId,
-      instead,
+      instead: previousAgentId,
     });
   }
 
@@ -79,8 +83,8 @@ export class OrderStatusService {
    */
   @logged(rethrow)
   async noteCash(order: StoredOrder, code?: Pick<OrderStep, 'otp'>): Promise<void> {
-    const cash = { orderDocId: order.id, hasCome: true, amount: cashDue(order), ...code };
-    await this.functions.callOrThrowConflict('orders-noteReceived', cash);
+    const cashNote = { orderDocId: order.id, hasCome: true, amount: cashDue(order), ...code };
+    await this.functions.callOrThrowConflict('orders-noteReceived', cashNote);
   }
 
   /**
@@ -89,8 +93,8 @@ export class OrderStatusService {
    */
   @logged(rethrow)
   async noteTransfer(order: StoredOrder, hasCome: boolean): Promise<void> {
-    const note = { orderDocId: order.id, hasCome, mode: getUsedPaymentMethod(order) };
-    await this.functions.callOrThrowConflict('orders-noteReceived', note);
+    const transferNote = { orderDocId: order.id, hasCome, mode: getUsedPaymentMethod(order) };
+    await this.functions.callOrThrowConflict('orders-noteReceived', transferNote);
   }
 
   /** Notes that the customer already has the refund that was held back: the agent gave the cash back. */

@@ -87,25 +87,35 @@ export class OrderStepService {
     return this.check(order, task, now) === 'yes';
   }
 
-  /** `seen` is the order when the user began to take the step. */
-  check(order: StoredOrder, task: OrderTask, now = Date.now(), seen = order): OrderStepVerdict {
+  /** `seenOrder` is the order when the user began to take the step. */
+  check(
+    order: StoredOrder,
+    task: OrderTask,
+    now = Date.now(),
+    seenOrder = order,
+  ): OrderStepVerdict {
     const person = this.me.person();
     if (isVendorTask(task)) return checkVendorStep(person, order, task);
     return checkOrderStep(person, order, task, {
       ...this.createStepContext(order, now),
-      seenPrice: seen.totalAmountToPaid,
-      seenMode: getUsedPaymentMethod(seen),
+      seenPrice: seenOrder.totalAmountToPaid,
+      seenMode: getUsedPaymentMethod(seenOrder),
     });
   }
 
   private createStepContext(order: StoredOrder, now: number): OrderStepContext {
     const { codAvailable, createdAt, answeredAt = createdAt, products: lines } = order;
-    const known = this.payments.value();
+    const paymentSettings = this.payments.value();
     return {
       age: now - (toDate(answeredAt)?.getTime() ?? 0),
       cancelTime: this.store.settings().cancelTimeForUser,
       takesCash:
-        !known || findManualPaymentMethods({ lines, codAvailable }, known.info, known.plans).cash,
+        !paymentSettings ||
+        findManualPaymentMethods(
+          { lines, codAvailable },
+          paymentSettings.info,
+          paymentSettings.plans,
+        ).cash,
     };
   }
 
@@ -117,9 +127,9 @@ export class OrderStepService {
     return isHandlingOwnPurchase(this.me.person(), order.userId);
   }
 
-  /** Returns why the user can't take this step, as a message. Undefined if they can. `seen` is the order when they began. */
-  explainRefusal(order: StoredOrder, task: OrderTask, seen = order): string | undefined {
-    const verdict = this.check(order, task, Date.now(), seen);
+  /** Returns why the user can't take this step, as a message. Undefined if they can. `seenOrder` is the order when they began. */
+  explainRefusal(order: StoredOrder, task: OrderTask, seenOrder = order): string | undefined {
+    const verdict = this.check(order, task, Date.now(), seenOrder);
     if (verdict === 'yes') return undefined;
     if (verdict === 'never') return this.labels.text('SHARED.changed_meanwhile');
     // The customer can't pay in the app either, so don't tell the agent to ask for that.
@@ -133,19 +143,22 @@ export class OrderStepService {
 
   /** Asks for confirmation of a step. If the step becomes impossible, the question closes and the user reads why. */
   ask(order: StoredOrder, task: OrderTask, question: AlertQuestion): Promise<AlertReply> {
-    return this.shared.ask(question, (gone) => this.listenForConflict(order, task, gone));
+    return this.shared.ask(question, (onConflict) =>
+      this.listenForConflict(order, task, onConflict),
+    );
   }
 
   /**
-   * Listens to the order. Calls `gone` with the reason if the step becomes impossible, or if somebody else changes the amount to
-   * collect or the price in a quotation.
+   * Listens to the order. Calls `onConflict` with the reason if the step becomes impossible, or if somebody else changes the
+   * amount to collect or the price in a quotation.
    */
-  listenForConflict(order: StoredOrder, task: OrderTask, gone: OnConflict): () => void {
-    return this.records.listenToStoredOrder(order.id, (now) => {
-      const why = now && this.explainRefusal(now, task, order);
-      const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);
-      if (why) gone(why);
-      else if (isOther) gone(this.labels.text('ORDER_NOW.amount'));
+  listenForConflict(order: StoredOrder, task: OrderTask, onConflict: OnConflict): () => void {
+    return this.records.listenToStoredOrder(order.id, (currentOrder) => {
+      const refusal = currentOrder && this.explainRefusal(currentOrder, task, order);
+      const isOther =
+        task === 'noteCash' && currentOrder && cashDue(currentOrder) !== cashDue(order);
+      if (refusal) onConflict(refusal);
+      else if (isOther) onConflict(this.labels.text('ORDER_NOW.amount'));
     });
   }
 

@@ -205,8 +205,8 @@ export function subscriptionNotStartedReason(order: Order, line: OrderLine): Lab
 type Taxes = Pick<Order, 'defaultGst' | 'deliveryGstObj'>;
 
 /** Returns the tax on the products, without the tax on charges. */
-export const itemsTax = ({ defaultGst, deliveryGstObj: charges }: Taxes): number =>
-  defaultGst - (charges?.total ?? 0) - (charges?.extraChargeGst ?? 0);
+export const itemsTax = ({ defaultGst, deliveryGstObj: chargeTaxes }: Taxes): number =>
+  defaultGst - (chargeTaxes?.total ?? 0) - (chargeTaxes?.extraChargeGst ?? 0);
 
 /** Returns the list price without the tax on the products, which has a row of its own. */
 export const listPriceWithoutTax = (order: Taxes & Pick<Order, 'totalMrp'>): number =>

@@ -42,13 +42,13 @@ export const omitUnavailableUnits = <O extends Order>(order: O): O => ({
   products: availableLines(order),
 });
 
-export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>
-  parts.reduce((total, { quantity }) => total + quantity, 0);
+export const calcTotalQtyPerOrder = (quantities: OrderQuantity[]): number =>
+  quantities.reduce((total, { quantity }) => total + quantity, 0);
 
 /** Returns how many units of each pack size are needed. */
-export function getVariantsQty(parts: OrderQuantity[]): { weight: string; qty: number }[] {
+export function getVariantsQty(quantities: OrderQuantity[]): { weight: string; qty: number }[] {
   const totals = new Map<string, number>();
-  for (const { quantity, weight } of parts) {
+  for (const { quantity, weight } of quantities) {
     if (weight) totals.set(weight, (totals.get(weight) ?? 0) + quantity);
   }
   return Array.from(totals, ([weight, qty]) => ({ weight, qty }));

@@ -19,9 +19,9 @@ export function createVendorOrderView(order: StoredOrder, vendorId: string): Ven
   const products = order.products
     .map((line, index) => ({ ...line, index, takenOff: order.unavailable?.[index] ?? 0 }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId);
-  const supplied = products.map((line) => [line.index, acceptedQuantity(line)]);
+  const suppliedQuantities = products.map((line) => [line.index, acceptedQuantity(line)]);
   const totalAmountToPaid = createPriceCalculator(agreedTermsOf(order))(
-    Object.fromEntries(supplied),
+    Object.fromEntries(suppliedQuantities),
   );
   return { ...order, products, totalAmountToPaid };
 }

@@ -64,8 +64,8 @@ export class BannerLinksService {
 
   /** Reads the service first, because it may have been changed or deleted since the link was made. */
   private async openService(id: string): Promise<void> {
-    const gate = this.labels.text('CO_CATEGORY_GRID.must_be_user_to_access_services_msg');
-    if (!(await this.shared.checkLoginStatus(gate))) return;
+    const loginMessage = this.labels.text('CO_CATEGORY_GRID.must_be_user_to_access_services_msg');
+    if (!(await this.shared.checkLoginStatus(loginMessage))) return;
     const read = () => getDocFromServer(doc(this.db, `services/${id}`));
     const service = await this.busy.getResult(read);
     if (service?.exists())

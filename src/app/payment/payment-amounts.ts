@@ -157,28 +157,28 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
   constructor(private readonly isForOrders = true) {}
 
   /**
-   * Resolves when the payment settings have loaded or failed to load. The wallet's balances may arrive later. `found` resolves
-   * when the order has arrived.
+   * Resolves when the payment settings have loaded or failed to load. The wallet's balances may arrive later. `orderFound`
+   * resolves when the order has arrived.
    */
-  async load(uid: string, found?: Promise<void>): Promise<void> {
+  async load(uid: string, orderFound?: Promise<void>): Promise<void> {
     this.wallet.getUserWalletDetails(uid);
     try {
-      const [offered, info, rules, plans] = await Promise.all([
+      const [methods, paymentInfo, rules, plans] = await Promise.all([
         this.isForOrders
           ? this.gateways.findMethodsForOrders()
           : this.gateways.findMethodsForAnyPurpose(),
         this.settings.getPaymentInfoData(),
         this.wallet.getWalletSettings(),
         this.settings.getPlanSettings(),
-        found,
+        orderFound,
       ]);
       const { couponId } = this.order() ?? {};
       if (couponId) {
         const isAvailable = await this.coupons.checkCODAvailabilityOfCoupon(couponId);
         this.isCodAvailableForCoupon.set(isAvailable);
       }
-      this.paymentMethods.set(offered);
-      this.paymentInfo.set(info);
+      this.paymentMethods.set(methods);
+      this.paymentInfo.set(paymentInfo);
       this.subscriptionSettings.set(plans);
       this.walletRules.set(rules);
       this.hasFailed.set(false);
@@ -189,51 +189,56 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
 
   /**
    * Checks the payment again before money moves. Throws if the store no longer accepts this payment method, or if the amount is
-   * higher than `read`, which the customer has seen.
+   * higher than `seenAmounts`, which the customer has seen.
    */
   async checkUnchanged(
     uid: string,
-    way: PaymentMethod | undefined,
-    read: Pick<PaymentBreakdown, 'due' | 'online'>,
+    method: PaymentMethod | undefined,
+    seenAmounts: Pick<PaymentBreakdown, 'due' | 'online'>,
   ): Promise<void> {
     await this.load(uid);
     if (this.hasFailed()) throw new UserFacingError(this.labels.text('SHARED.some_issue_msg'));
-    const isOffered = !way || this.offeredMethods().some(({ choice }) => choice === way.choice);
+    const isOffered =
+      !method || this.offeredMethods().some(({ choice }) => choice === method.choice);
     if (!isOffered) {
       this.chosenMethod.set(undefined);
       throw new UserFacingError(this.labels.text('SHARED.way_to_pay_gone'));
     }
-    const now = this.getBreakdown(way);
+    const currentAmounts = this.getBreakdown(method);
     // If the payment is split, the part that is paid now may have grown although the total hasn't.
-    const more = now.due > read.due ? now.due : now.online;
-    if (now.due <= read.due && now.online <= read.online) return;
+    const increasedAmount =
+      currentAmounts.due > seenAmounts.due ? currentAmounts.due : currentAmounts.online;
+    if (currentAmounts.due <= seenAmounts.due && currentAmounts.online <= seenAmounts.online)
+      return;
     // Show the new amount, so that the next tap accepts it.
-    this.chosenMethod.set(way);
-    const price = showAmount(more, this.environment.currencyCode);
+    this.chosenMethod.set(method);
+    const price = showAmount(increasedAmount, this.environment.currencyCode);
     throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
-  private feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
+  private feeOf(chosenMethod: PaymentMethod): ExtraCharge | undefined {
     // The fee may have changed since the customer tapped, so use the latest settings.
-    const way = this.paymentMethods().find(({ choice }) => choice === chosen.choice) ?? chosen;
-    if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
-    return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
+    const method =
+      this.paymentMethods().find(({ choice }) => choice === chosenMethod.choice) ?? chosenMethod;
+    if (method.gateway)
+      return method.settings[feeField(method.gateway.name)] as ExtraCharge | undefined;
+    return method.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
   }
 
   /** Returns how the total is paid with this method. Transfers with a proof and the wallet have no fee and can't be split. */
-  getBreakdown(way?: PaymentMethod): PaymentBreakdown & { partialPayment: PartialPayment } {
-    const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
+  getBreakdown(method?: PaymentMethod): PaymentBreakdown & { partialPayment: PartialPayment } {
+    const canSplit = method?.gateway !== undefined || method?.choice === 'cash';
     const status = canSplit && this.isSplit();
-    const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
-    const rules = status ? inParts : { fee: way && this.feeOf(way) };
-    const parts = calculatePayment(this.price(), this.getUsableWalletAmnt(), rules);
-    return { ...parts, partialPayment: { ...this.partialPayment(), status } };
+    const splitRules = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
+    const rules = status ? splitRules : { fee: method && this.feeOf(method) };
+    const breakdown = calculatePayment(this.price(), this.getUsableWalletAmnt(), rules);
+    return { ...breakdown, partialPayment: { ...this.partialPayment(), status } };
   }
 
   /** Returns the order with the chosen amounts and fee, ready to be paid. */
-  prepareForPayment(order: PayableOrder, way?: PaymentMethod): PayableOrder {
-    this.chosenMethod.set(way);
-    const { fee, walletAmount, cashbackAmount, partialPayment } = this.getBreakdown(way);
+  prepareForPayment(order: PayableOrder, method?: PaymentMethod): PayableOrder {
+    this.chosenMethod.set(method);
+    const { fee, walletAmount, cashbackAmount, partialPayment } = this.getBreakdown(method);
     return { ...applyPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
   }
 

@@ -57,27 +57,32 @@ const vendorRefundLabels: Record<ViewerRole, Label> = {
 /** Returns the notes about refunds, and about money outside the app that somebody has to check or give back. */
 export function paymentNotes(
   record: RecordWithPayment,
-  reader: ViewerRole,
-  money: PaymentOutsideApp,
+  viewer: ViewerRole,
+  outsidePayment: PaymentOutsideApp,
 ): LabelledAmount[] {
   const { payment } = record;
   const { isWithVendor, returned = 0 } = payment;
-  const missing = findMissingTransfer(record);
+  const missingTransfer = findMissingTransfer(record);
   const label =
-    money.hasEndedEarly && isWithVendor
-      ? vendorRefundLabels[reader]
-      : getTransferLabel(payment, reader, money);
+    outsidePayment.hasEndedEarly && isWithVendor
+      ? vendorRefundLabels[viewer]
+      : getTransferLabel(payment, viewer, outsidePayment);
   return [
     ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
-    ...(label ? [{ label, amount: money.amount }] : []),
-    ...(missing
-      ? [{ label: getMissingTransferLabel(reader, money), amount: missing.details?.amount ?? 0 }]
+    ...(label ? [{ label, amount: outsidePayment.amount }] : []),
+    ...(missingTransfer
+      ? [
+          {
+            label: getMissingTransferLabel(viewer, outsidePayment),
+            amount: missingTransfer.details?.amount ?? 0,
+          },
+        ]
       : []),
   ];
 }
 
-function getMissingTransferLabel(reader: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): Label {
-  const isForCustomer = reader === 'customer';
+function getMissingTransferLabel(viewer: ViewerRole, { hasEndedEarly }: PaymentOutsideApp): Label {
+  const isForCustomer = viewer === 'customer';
   if (hasEndedEarly)
     return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
   return isForCustomer ? 'TRANSFER.yours_is_missing_msg' : 'TRANSFER.missing_msg';
@@ -89,11 +94,11 @@ function getMissingTransferLabel(reader: ViewerRole, { hasEndedEarly }: PaymentO
  */
 function getTransferLabel(
   payment: PaymentSummary,
-  reader: ViewerRole,
+  viewer: ViewerRole,
   { amount, hasEndedEarly, canWork }: PaymentOutsideApp,
 ): Label | undefined {
   if (!isTransferUnchecked({ payment }) || amount <= 0) return undefined;
-  if (reader === 'customer')
+  if (viewer === 'customer')
     return hasEndedEarly ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
   // Vendors can't see the store's bank account.
   if (!canWork) return 'TRANSFER.store_checks_msg';

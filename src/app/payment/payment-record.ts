@@ -15,8 +15,8 @@ export interface PaymentModalData {
   order: { id: string; amount: number; status?: BookingStatus } & Partial<WalletAmounts>;
   /** The page that opens after the final message. */
   successRoute: string;
-  /** Calls `gone` with the reason when the booking can't be paid any more. Returns a function that stops listening. */
-  listenForConflict: (gone: OnConflict) => () => void;
+  /** Calls `onConflict` with the reason when the booking can't be paid any more. Returns a function that stops listening. */
+  listenForConflict: (onConflict: OnConflict) => () => void;
 }
 
 /** A payment as the customer has chosen it. */

@@ -35,25 +35,25 @@ export class PaymentRunnerService {
   }
 
   /**
-   * Asks the customer to confirm the payment method and the amount, and checks that both still apply. Without `way`, the wallet
+   * Asks the customer to confirm the payment method and the amount, and checks that both still apply. Without `method`, the wallet
    * pays. Returns "paid" if an earlier payment for the record `id` turns out to have succeeded, so that nobody pays twice, and
    * undefined if the customer can't pay now or has changed their mind.
    */
   async confirm(
     id: string,
     amounts: PaymentAmounts<PayableFields>,
-    way?: PaymentMethod,
+    method?: PaymentMethod,
   ): Promise<'paid' | 'unpaid' | undefined> {
     // The payment methods can still be tapped while a gateway's page opens.
     if (this.busy.isWorking) return undefined;
-    const read = amounts.getBreakdown(way);
-    const sum = way ? read.online : read.walletAmount + read.cashbackAmount;
+    const seenAmounts = amounts.getBreakdown(method);
+    const sum = method ? seenAmounts.online : seenAmounts.walletAmount + seenAmounts.cashbackAmount;
     const ownName = amounts.paymentInfo().custom?.name;
-    if (!(await this.confirmation.confirm(sum, way, ownName))) return undefined;
-    const isReplaced = !way || way.choice === 'cash';
+    if (!(await this.confirmation.confirm(sum, method, ownName))) return undefined;
+    const isReplaced = !method || method.choice === 'cash';
     const check = async () => {
       if (await this.gateways.isPaid(id, isReplaced)) return 'paid';
-      await amounts.checkUnchanged(this.session.uid(), way, read);
+      await amounts.checkUnchanged(this.session.uid(), method, seenAmounts);
       return 'unpaid';
     };
     return this.run(check, (state) => state === 'paid');

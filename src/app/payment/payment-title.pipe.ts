@@ -11,10 +11,10 @@ export class PaymentTitlePipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
   transform(amounts: PaymentAmounts<PayableFields>): string {
-    const due = amounts.amountDue();
-    return due > 0
+    const amountDue = amounts.amountDue();
+    return amountDue > 0
       ? this.labels.text('AUTO_CONFIRM_PAYMENT.pay_amount', {
-          amount: showAmount(due, this.environment.currencyCode),
+          amount: showAmount(amountDue, this.environment.currencyCode),
         })
       : this.labels.text('AUTO_CONFIRM_PAYMENT.header_text');
   }

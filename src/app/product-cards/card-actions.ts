@@ -242,8 +242,8 @@ export class ProductCardActions {
   }
 
   async heartClicked(product: CardProduct): Promise<void> {
-    const gate = this.labels.text('SHARED.must_be_user_to_use_wishlisht_msg');
-    if (!(await this.shared.checkLoginStatus(gate))) return;
+    const loginMessage = this.labels.text('SHARED.must_be_user_to_use_wishlisht_msg');
+    if (!(await this.shared.checkLoginStatus(loginMessage))) return;
     const isMarked = this.isWishlisted(product);
     const state = isMarked ? 'in_list' : 'not_in_list';
     void this.wishlist.heartClicked(mainProductId(product), state);

@@ -54,8 +54,8 @@ export class RatingService {
     await this.save(rating, folder, async (record) => {
       await setDocOnline(ref, record);
       if (lineIndex === -1) return;
-      const rated = { orderDocId, index: lineIndex, rating: rating.rating };
-      await this.functions.call('orders-rateLine', rated);
+      const ratedLine = { orderDocId, index: lineIndex, rating: rating.rating };
+      await this.functions.call('orders-rateLine', ratedLine);
     });
   }
 
@@ -69,12 +69,12 @@ export class RatingService {
 
   /** Saves a rating and then uploads its photos, which the server adds to the record. */
   private async save<Rating extends OrderRating | ProductRating>(
-    { photos = [], ...words }: Rating,
+    { photos = [], ...ratingFields }: Rating,
     folder: string,
     write: (record: object) => Promise<void>,
   ): Promise<void> {
     const pictures = photos.map(({ url = '' }) => url);
-    const record = { ...words, createdAt: new Date() };
+    const record = { ...ratingFields, createdAt: new Date() };
     await Promise.all(pictures.map((picture) => this.uploads.check(picture)));
     await write(pictures.length > 0 ? record : { ...record, photos: [] });
     for (const picture of pictures) await this.uploads.store(`${folder}/images/{ms}.png`, picture);
@@ -88,17 +88,17 @@ export class RatingService {
   async checkProductBought(productId: string, isInOrder: boolean): Promise<RatingPermission> {
     const uid = this.session.uid();
     if (!isInOrder && !(await this.hasBought(uid, productId))) return 'not_bought';
-    const own = await getDocFromServer(doc(this.db, `products/${productId}/ratings/${uid}`));
-    return own.exists() ? 'already_rated' : 'yes';
+    const ownRating = await getDocFromServer(doc(this.db, `products/${productId}/ratings/${uid}`));
+    return ownRating.exists() ? 'already_rated' : 'yes';
   }
 
   private async hasBought(uid: string, productId: string): Promise<boolean> {
-    const delivered = query(
+    const ordersQuery = query(
       collection(this.db, 'orders'),
       where('userId', '==', uid),
       where('status', '==', 'Delivered'),
     );
-    return hasOrderedProduct(productId, convertSnaps<Order>(await getDocsFromServer(delivered)));
+    return hasOrderedProduct(productId, convertSnaps<Order>(await getDocsFromServer(ordersQuery)));
   }
 
   // ---- reading ratings
@@ -106,8 +106,8 @@ export class RatingService {
   /** Returns the newest three ratings. The product's record has the average of all. */
   @logged(rethrow)
   async getLimitedProductRatings(productId: string): Promise<ProductRating[]> {
-    const found = await getDocsFromServer(query(this.queryApprovedRatings(productId), limit(3)));
-    return found.docs.map((rating) => rating.data() as ProductRating);
+    const snapshot = await getDocsFromServer(query(this.queryApprovedRatings(productId), limit(3)));
+    return snapshot.docs.map((rating) => rating.data() as ProductRating);
   }
 
   /** Returns all approved ratings, newest first. */

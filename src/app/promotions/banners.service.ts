@@ -61,15 +61,15 @@ export class BannersService {
     index: number,
   ): Promise<void> {
     const picture = org ? await this.uploads.check(org) : undefined;
-    const saved = { ...banner, ...(org === '' && { org }), uploadedAt: new Date() };
-    const { id } = await runTransaction(this.db, async (write) => {
-      const ref = await this.refOf(edit, index, write);
-      const record = ref.id === edit.id ? saved : { ...saved, form: edit.id };
-      const put = await edit.prepare(write, ref, record);
+    const bannerFields = { ...banner, ...(org === '' && { org }), uploadedAt: new Date() };
+    const { id } = await runTransaction(this.db, async (transaction) => {
+      const ref = await this.refOf(edit, index, transaction);
+      const record = ref.id === edit.id ? bannerFields : { ...bannerFields, form: edit.id };
+      const put = await edit.prepare(transaction, ref, record);
       put();
       return ref;
     });
-    edit.markAsSaved(saved);
+    edit.markAsSaved(bannerFields);
     // Upload the picture last: the server writes its URL into the record, which has to exist by then.
     if (picture) await this.uploads.store(`banners/images/${id}/${id}.png`, picture);
   }
@@ -81,12 +81,12 @@ export class BannersService {
   private async refOf(
     edit: RecordEdit<HomeBanner>,
     index: number,
-    write: Transaction,
+    transaction: Transaction,
   ): Promise<DocumentReference> {
     const ref = doc(this.banners, `image${index}`);
-    const stands = await write.get(ref);
-    const isFree = !stands.exists() || [ref.id, stands.get('form')].includes(edit.id);
-    return isFree ? ref : this.refOf(edit, index + 1, write);
+    const snapshot = await transaction.get(ref);
+    const isFree = !snapshot.exists() || [ref.id, snapshot.get('form')].includes(edit.id);
+    return isFree ? ref : this.refOf(edit, index + 1, transaction);
   }
 
   /** Deletes the slide, but not its uploaded picture. */

@@ -62,7 +62,10 @@ export class BestSellersComponent {
   }
 
   private async pickSoldProducts(entries?: BestSellerEntry[]): Promise<CardProduct[] | undefined> {
-    const sold = entries?.filter(({ data }) => data.status);
-    return sold && this.display.applyCustomerPrices(sold.map(({ id, data }) => ({ ...data, id })));
+    const soldEntries = entries?.filter(({ data }) => data.status);
+    return (
+      soldEntries &&
+      this.display.applyCustomerPrices(soldEntries.map(({ id, data }) => ({ ...data, id })))
+    );
   }
 }

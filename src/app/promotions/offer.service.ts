@@ -29,13 +29,13 @@ export class OfferService {
   /** Uploads new pictures, whose `url` is a data URL, and saves the offer. */
   @logged(rethrow)
   async saveOffer(edit: RecordEdit<Offer>, { images, ...offer }: EditedOffer): Promise<void> {
-    const stored = await Promise.all(
+    const storedImages = await Promise.all(
       images.map(async (picture) => ({
         ...picture,
         url: await this.uploads.storeIfNew(`offers/${edit.id}/images/{ms}.png`, picture.url),
       })),
     );
-    await edit.save(doc(this.offers, edit.id), { ...offer, images: stored });
+    await edit.save(doc(this.offers, edit.id), { ...offer, images: storedImages });
   }
 
   /** Deletes the offer, but not its uploaded pictures. */

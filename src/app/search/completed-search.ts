@@ -5,10 +5,10 @@ import { WORD_PATTERN } from '../../../common/search-texts.ts';
  * while somebody types, so many searches end at "toma".
  */
 export function completeLastWord(text: string, names: string[]): string {
-  const last = text.toLowerCase().match(WORD_PATTERN)?.at(-1);
-  if (!last || !text.toLowerCase().endsWith(last)) return text;
+  const lastWord = text.toLowerCase().match(WORD_PATTERN)?.at(-1);
+  if (!lastWord || !text.toLowerCase().endsWith(lastWord)) return text;
   const words = names.flatMap((name) => name.toLowerCase().match(WORD_PATTERN) ?? []);
-  if (words.includes(last)) return text;
-  const word = words.find((word) => word.startsWith(last)) ?? last;
-  return text + word.slice(last.length);
+  if (words.includes(lastWord)) return text;
+  const word = words.find((word) => word.startsWith(lastWord)) ?? lastWord;
+  return text + word.slice(lastWord.length);
 }

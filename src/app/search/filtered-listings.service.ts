@@ -31,18 +31,18 @@ export class FilteredListings {
       isWanted: (product) => matchesFilters(product, filters),
       find: async (page) => {
         const { vendorId } = await this.display.checkRegionIdForApi();
-        const place = type === 'vendor' ? { vendorId: id } : { [type]: id, vendorId };
-        const wanted = createConditions(filters, place);
-        const question = { page, hitsPerPage: pageSize };
+        const scope = type === 'vendor' ? { vendorId: id } : { [type]: id, vendorId };
+        const conditions = createConditions(filters, scope);
+        const pageOptions = { page, hitsPerPage: pageSize };
         return this.clients.usesTypesense
           ? searchTypesense(
               this.clients,
-              { ...question, query: '*', filters: toTypesenseFilter(wanted) },
+              { ...pageOptions, query: '*', filters: toTypesenseFilter(conditions) },
               order,
             )
           : searchAlgolia(
               this.clients,
-              { ...question, query: '', filters: toAlgoliaFilter(wanted) },
+              { ...pageOptions, query: '', filters: toAlgoliaFilter(conditions) },
               order,
             );
       },
@@ -55,8 +55,8 @@ export class FilteredListings {
  * out, because they would exclude products without a price, discount or rating.
  */
 function createConditions(
-  { adminFilters, parentFilterObj: parent, ...limits }: AppliedFilters,
-  place: Record<string, string>,
+  { adminFilters, parentFilterObj: parentFilter, ...limits }: AppliedFilters,
+  scope: Record<string, string>,
 ): Condition[][] {
   const { discountRange, priceRange, ratingRange } = limits;
   const isOneOf = (field: string, values: string[]) =>
@@ -64,13 +64,13 @@ function createConditions(
   const groups: Condition[][] = [
     [['status', '=', true]],
     isOneOf('ptype', ['parent']),
-    ...Object.entries(place).map(([field, id]) => isOneOf(field, id ? [id] : [])),
-    parent ? isOneOf(parent.type, parent.ids) : [],
+    ...Object.entries(scope).map(([field, id]) => isOneOf(field, id ? [id] : [])),
+    parentFilter ? isOneOf(parentFilter.type, parentFilter.ids) : [],
     ...adminFilters.map(({ name, values }) => {
-      const ticked = values.filter(({ isChecked }) => isChecked);
+      const checkedValues = values.filter(({ isChecked }) => isChecked);
       return isOneOf(
         'traits',
-        ticked.map(({ value }) => `${name}=${value}`),
+        checkedValues.map(({ value }) => `${name}=${value}`),
       );
     }),
     priceRange.lower > 1 ? [['discountedPrice', '>=', priceRange.lower]] : [],
@@ -81,30 +81,30 @@ function createConditions(
   return groups.filter((group) => group.length > 0);
 }
 
-const toAlgoliaFilter = (wanted: Condition[][]) =>
-  joinConditions(wanted, ' AND ', ' OR ', ([field, sign, value]) => {
-    if (typeof value !== 'string') return `${field}${sign === '=' ? ':' : sign}${value}`;
+const toAlgoliaFilter = (conditions: Condition[][]) =>
+  joinConditions(conditions, ' AND ', ' OR ', ([field, operator, value]) => {
+    if (typeof value !== 'string') return `${field}${operator === '=' ? ':' : operator}${value}`;
     return value.includes('"') ? `${field}:'${value}'` : `${field}:"${value}"`;
   });
 
-const toTypesenseFilter = (wanted: Condition[][]) =>
+const toTypesenseFilter = (conditions: Condition[][]) =>
   joinConditions(
-    wanted,
+    conditions,
     ' && ',
     ' || ',
-    ([field, sign, value]) =>
-      `${field}:${sign}${typeof value === 'string' ? `\`${value}\`` : value}`,
+    ([field, operator, value]) =>
+      `${field}:${operator}${typeof value === 'string' ? `\`${value}\`` : value}`,
   );
 
 const joinConditions = (
   groups: Condition[][],
-  and: string,
-  or: string,
-  written: (condition: Condition) => string,
+  andOperator: string,
+  orOperator: string,
+  formatCondition: (condition: Condition) => string,
 ) =>
   groups
     .map((group) => {
-      const text = group.map(written).join(or);
+      const text = group.map(formatCondition).join(orOperator);
       return group.length > 1 ? `(${text})` : text;
     })
-    .join(and);
+    .join(andOperator);

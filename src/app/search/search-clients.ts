@@ -37,7 +37,7 @@ export class SearchClients {
   readonly hasNoSearchEngine = !this.usesTypesense && !this.hasAlgolia;
 
   /** Queries Algolia. Without `order`, results are in the store's own sort order. */
-  async queryAlgolia(question: SearchParamsObject, order?: ProductSorting) {
+  async queryAlgolia(searchParams: SearchParamsObject, order?: ProductSorting) {
     if (!this.hasAlgolia) return { hits: [], nbPages: 0 };
     const { liteClient } = await import('algoliasearch/lite');
     const { ALGOLIA_APP_ID, ALGOLIA_APP_KEY, searchHost } = this.environment;
@@ -50,7 +50,7 @@ export class SearchClients {
     const { projectId } = environment.firebase;
     const indexName = order ? sortedIndexName(projectId, order) : projectId;
     const { results } = await client.searchForHits<Product>({
-      requests: [{ indexName, ...question }],
+      requests: [{ indexName, ...searchParams }],
     });
     return results[0]!;
   }
@@ -92,11 +92,11 @@ interface SearchRequest {
 /** Returns one page of results from Algolia. */
 export async function searchAlgolia(
   clients: SearchClients,
-  question: SearchRequest,
+  searchRequest: SearchRequest,
   order?: ProductSorting,
 ): Promise<ProductResults> {
-  const { hits, nbPages = 0 } = await clients.queryAlgolia(question, order);
-  return { products: hits.map(productFromHit), isComplete: question.page + 1 >= nbPages };
+  const { hits, nbPages = 0 } = await clients.queryAlgolia(searchRequest, order);
+  return { products: hits.map(productFromHit), isComplete: searchRequest.page + 1 >= nbPages };
 }
 
 /** Returns one page of results from Typesense. */

@@ -30,13 +30,17 @@ export class LanguageService {
   /** Returns the languages that customers can choose, in the store's sort order. */
   @logged(rethrow)
   async getAddedLanguages(): Promise<Language[]> {
-    const added = query(this.languages, where('isAdded', '==', true), orderBy('sortedAt', 'desc'));
-    return convertSnaps<Language>(await getDocsFromServer(added));
+    const languagesQuery = query(
+      this.languages,
+      where('isAdded', '==', true),
+      orderBy('sortedAt', 'desc'),
+    );
+    return convertSnaps<Language>(await getDocsFromServer(languagesQuery));
   }
 
   @logged(rethrow)
-  async updateLangPosition(id: string, changedDate: Date): Promise<void> {
-    await this.update([{ id, sortedAt: changedDate }]);
+  async updateLangPosition(id: string, sortedAt: Date): Promise<void> {
+    await this.update([{ id, sortedAt }]);
   }
 
   /** Makes a language the default instead of the previous one, even if customers can no longer choose that. */
@@ -55,8 +59,8 @@ export class LanguageService {
 
   /** Saves all changes or none, so that there are never two default languages. */
   private async update(changes: { id: string; [field: string]: unknown }[]): Promise<void> {
-    await runTransaction(this.db, async (write) => {
-      for (const { id, ...fields } of changes) write.update(doc(this.languages, id), fields);
+    await runTransaction(this.db, async (transaction) => {
+      for (const { id, ...fields } of changes) transaction.update(doc(this.languages, id), fields);
     });
   }
 }

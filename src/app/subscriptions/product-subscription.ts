@@ -34,6 +34,8 @@ export const isSubscriptionRunning = (subscription: ProductSubscription): boolea
 /** Returns the list after one of its subscriptions was paused or resumed. */
 export const toggleSubscription = (
   subscriptions: ProductSubscription[] | undefined,
-  toggled: ProductSubscription,
+  toggledSubscription: ProductSubscription,
 ): ProductSubscription[] | undefined =>
-  subscriptions?.map((one) => (one.id === toggled.id ? { ...one, active: !toggled.active } : one));
+  subscriptions?.map((one) =>
+    one.id === toggledSubscription.id ? { ...one, active: !toggledSubscription.active } : one,
+  );

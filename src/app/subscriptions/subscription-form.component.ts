@@ -212,7 +212,7 @@ export class SubscriptionFormComponent {
       return this.presentToast('select_date_of_month');
     if (this.isUnreadable()) return this.presentToast('enter_valid_value');
     if (!this.isWithinBounds()) return;
-    const subData = createSubscriptionSchedule(this.product(), {
+    const schedule = createSubscriptionSchedule(this.product(), {
       type: this.type(),
       qtyPerDay: this.qtyPerDay(),
       count: this.count(),
@@ -220,8 +220,8 @@ export class SubscriptionFormComponent {
       dates,
       deliverySlot: this.deliveryTime(),
     });
-    const line = createSubscriptionLine(this.ordinaryLine(), subData);
-    const { qtyPerDay, totalDeliveries, amountPayable } = subData;
+    const line = createSubscriptionLine(this.ordinaryLine(), schedule);
+    const { qtyPerDay, totalDeliveries, amountPayable } = schedule;
     const amount = showAmount(amountPayable, this.environment.currencyCode);
     const message = [
       this.pricedProduct().prodName,
@@ -237,8 +237,8 @@ export class SubscriptionFormComponent {
   private ordinaryLine(): CartLine {
     const product = this.product();
     if (!product.isPriceList) return this.cartLines.getCartObj(product, product.id);
-    const row = findVariantIndex(product.priceList, product.variantValue);
-    return this.cartLines.getPriceListCartObj(product, row);
+    const variantIndex = findVariantIndex(product.priceList, product.variantValue);
+    return this.cartLines.getPriceListCartObj(product, variantIndex);
   }
 
   private presentToast(key: LabelKey<'CREATE_SUBSCRIPTION'>, count = 0): void {
@@ -246,8 +246,9 @@ export class SubscriptionFormComponent {
   }
 
   private text(key: LabelKey<'CREATE_SUBSCRIPTION'>, values?: { count: number }): string {
-    const own = this.section();
-    const section = own && key in this.labels.labels[own] ? own : 'CREATE_SUBSCRIPTION';
+    const ownSection = this.section();
+    const section =
+      ownSection && key in this.labels.labels[ownSection] ? ownSection : 'CREATE_SUBSCRIPTION';
     return this.labels.text(`${section}.${key}` as Label, values);
   }
 }

@@ -27,9 +27,9 @@ export class WalletNotePipe implements PipeTransform {
 
   transform(text = ''): string {
     for (const [note, label] of notes) {
-      const found = note.exec(text);
-      if (!found) continue;
-      const { order = '', ...names } = found.groups ?? {};
+      const match = note.exec(text);
+      if (!match) continue;
+      const { order = '', ...names } = match.groups ?? {};
       return this.labels.text(label, { ...names, order: this.environment.orderIdPrefix + order });
     }
     return text;

@@ -145,15 +145,16 @@ export class WalletService {
   }
 
   private async moveMoney(name: `wallet-${string}`, movement: { uid: string }): Promise<boolean> {
-    const kind = `${name} ${movement.uid}`;
-    const first = this.unanswered.get(kind) ?? { id: newId(), movement };
-    this.unanswered.set(kind, first);
+    const requestKey = `${name} ${movement.uid}`;
+    const firstRequest = this.unanswered.get(requestKey) ?? { id: newId(), movement };
+    this.unanswered.set(requestKey, firstRequest);
     const { status, isRepeated } = await this.functions.call<{
       status?: boolean;
       isRepeated?: boolean;
-    }>(name, { ...movement, id: first.id });
-    this.unanswered.delete(kind);
-    if (isRepeated && !isDeepEqual(first.movement, movement)) throw new ConflictingRetryError();
+    }>(name, { ...movement, id: firstRequest.id });
+    this.unanswered.delete(requestKey);
+    if (isRepeated && !isDeepEqual(firstRequest.movement, movement))
+      throw new ConflictingRetryError();
     return status === true;
   }
 
@@ -184,10 +185,13 @@ export class WalletService {
     return this.readOlderTransactions(uid, { transactions: [], isComplete: false });
   }
 
-  /** Returns the transactions in `read` and the next older ones. */
+  /** Returns the transactions in `loadedTransactions` and the next older ones. */
   @logged(rethrow)
-  async getMoreWalletTrans(uid: string, read: LoadedTransactions): Promise<LoadedTransactions> {
-    return this.readOlderTransactions(uid, read);
+  async getMoreWalletTrans(
+    uid: string,
+    loadedTransactions: LoadedTransactions,
+  ): Promise<LoadedTransactions> {
+    return this.readOlderTransactions(uid, loadedTransactions);
   }
 
   private async readOlderTransactions(
@@ -212,7 +216,7 @@ export class WalletService {
   /** Returns a message with the amount in bold. */
   formatAmountMessage(key: LabelKey<'WALLET_SERVICE'>, amount: number | string): string {
     const { currencyCode } = this.environment;
-    const inBold = `<strong>${showAmount(amount, currencyCode)}</strong>`;
-    return this.labels.text(`WALLET_SERVICE.${key}`, { amount: inBold });
+    const boldAmount = `<strong>${showAmount(amount, currencyCode)}</strong>`;
+    return this.labels.text(`WALLET_SERVICE.${key}`, { amount: boldAmount });
   }
 }

@@ -73,14 +73,20 @@ export class WidgetsService {
 
   /** Returns a record of a collection such as `categories`; null if it doesn't exist. */
   @logged(null)
-  async getCBSDataFromId<T>(id: string, from: string): Promise<(T & { id: string }) | null> {
-    return (await this.records.readWithRetry<T>(`${from}/${id}`))[0] ?? null;
+  async getCBSDataFromId<T>(
+    id: string,
+    collectionName: string,
+  ): Promise<(T & { id: string }) | null> {
+    return (await this.records.readWithRetry<T>(`${collectionName}/${id}`))[0] ?? null;
   }
 
   /** Returns the records with these ids, in any order. */
   @logged(rethrow)
-  async getMultipleTaggedItems<T>(ids: string[], from: string): Promise<(T & { id: string })[]> {
-    return readRecordsById(this.db, ids, from);
+  async getMultipleTaggedItems<T>(
+    ids: string[],
+    collectionName: string,
+  ): Promise<(T & { id: string })[]> {
+    return readRecordsById(this.db, ids, collectionName);
   }
 
   @logged(rethrow)
@@ -103,12 +109,12 @@ export class WidgetsService {
     const userId = this.session.uid();
     if (!userId) return 'no_login';
     if (allowMultiple) return 'not_submitted';
-    const own = query(
+    const submissionsQuery = query(
       collection(this.db, 'forms'),
       where('userId', '==', userId),
       where('widgetID', '==', widgetID),
       limit(1),
     );
-    return (await getDocsFromServer(own)).empty ? 'not_submitted' : 'submitted';
+    return (await getDocsFromServer(submissionsQuery)).empty ? 'not_submitted' : 'submitted';
   }
 }

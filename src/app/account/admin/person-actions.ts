@@ -79,8 +79,8 @@ export class PersonActions {
 
   async changeSubRole(subRole: UserSubRole, uid: string, name: string): Promise<void> {
     const outcome = subRole === 'retailer' ? 'made_as_retailer' : 'removed_from_retailer';
-    const told = this.labels.text(`USER_SERVICE.${outcome}`, { name });
-    await this.runAndReport(() => this.directory.changeSubRole(subRole, uid), told);
+    const message = this.labels.text(`USER_SERVICE.${outcome}`, { name });
+    await this.runAndReport(() => this.directory.changeSubRole(subRole, uid), message);
   }
 
   async blockUserConfirm(uid: string): Promise<void> {
@@ -130,7 +130,7 @@ export class PersonActions {
     return (await this.shared.ask({ ...text, choices })).choice === 'done';
   }
 
-  private async runAndReport(change: () => Promise<void>, outcome: string): Promise<void> {
-    if (await this.busy.while(change)) await this.shared.presentAlert(outcome);
+  private async runAndReport(change: () => Promise<void>, message: string): Promise<void> {
+    if (await this.busy.while(change)) await this.shared.presentAlert(message);
   }
 }

@@ -151,10 +151,10 @@ export class CategoryEditorComponent implements OnInit {
   ]);
 
   ngOnInit(): void {
-    const opened = this.editedCategory();
-    if (!opened) return;
+    const category = this.editedCategory();
+    if (!category) return;
     this.edit = new RecordEdit(
-      { ...opened, ...this.fields() },
+      { ...category, ...this.fields() },
       { atomicFields: ['image', 'banner'] },
     );
     this.destroyRef.onDestroy(() => this.products()?.stop());
@@ -194,15 +194,15 @@ export class CategoryEditorComponent implements OnInit {
     const parentId = this.parentId();
     const pictures = { image: this.image(), banner: this.banner() };
     const record = { ...this.fields(), ...removedPictureFields(this.editedCategory(), pictures) };
-    const change = [this.edit, record, pictures] as const;
+    const saveArguments = [this.edit, record, pictures] as const;
     if (parentId === undefined) {
       return this.editedCategory()
-        ? this.categories.editCategory(...change)
-        : this.categories.addCategory(...change);
+        ? this.categories.editCategory(...saveArguments)
+        : this.categories.addCategory(...saveArguments);
     }
     return this.editedCategory()
-      ? this.categories.editSubcategory(...change, parentId)
-      : this.categories.addSubcategory(...change, parentId);
+      ? this.categories.editSubcategory(...saveArguments, parentId)
+      : this.categories.addSubcategory(...saveArguments, parentId);
   }
 
   protected async confirmDeletion(id: string): Promise<void> {

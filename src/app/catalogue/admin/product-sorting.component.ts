@@ -28,8 +28,8 @@ export class ProductSortingComponent {
   readonly categoryId = input.required<string>();
 
   protected readonly search = new ServerSearch(async (text) => {
-    const found = await this.engine.alogoliaSearchProductsForAdmin(text, this.categoryId());
-    return mapListPart(found, (products) => products.map(({ id, data }) => ({ ...data, id })));
+    const results = await this.engine.alogoliaSearchProductsForAdmin(text, this.categoryId());
+    return mapListPart(results, (products) => products.map(({ id, data }) => ({ ...data, id })));
   });
 
   protected readonly onRenderItems = (id: string, sortedAt: Date): Promise<void> =>

@@ -104,7 +104,7 @@ export class ConversationComponent {
   protected readonly shownMsgs = computed(() =>
     this.allMsgs()
       ?.filter(({ msgData }) => this.isWanted(msgData))
-      .filter(({ msgData }, at, all) => !isOutdated(msgData, all[at + 1]?.msgData)),
+      .filter(({ msgData }, index, messages) => !isOutdated(msgData, messages[index + 1]?.msgData)),
   );
   protected readonly showNoMsgs = this.chat.noMoreMsgs;
   protected readonly isFailed = this.chat.hasFailed;
@@ -124,12 +124,12 @@ export class ConversationComponent {
     const keyboard = onKeyboardOpen(() => this.scrollToBottom());
     inject(DestroyRef).onDestroy(() => void keyboard.then((stop) => stop()));
     void this.readUnsavedImages();
-    let newest: MessageEntry | undefined;
+    let newestEntry: MessageEntry | undefined;
     effect(() => {
       const entries = this.chat.msgs();
       // Don't scroll down if only older messages were added, because the user has scrolled up to read them.
-      if (!this.customerId() || !entries || entries.at(-1) === newest) return;
-      newest = entries.at(-1);
+      if (!this.customerId() || !entries || entries.at(-1) === newestEntry) return;
+      newestEntry = entries.at(-1);
       untracked(() => this.show(entries));
     });
   }
@@ -155,9 +155,9 @@ export class ConversationComponent {
   }
 
   private isWanted({ message, orderId }: ChatMessage): boolean {
-    const wanted = this.searchMsg().trim().toLocaleLowerCase();
+    const searchText = this.searchMsg().trim().toLocaleLowerCase();
     const text = `${message ?? ''} ${orderId ? this.environment.orderIdPrefix + orderId : ''}`;
-    return text.toLocaleLowerCase().includes(wanted);
+    return text.toLocaleLowerCase().includes(searchText);
   }
 
   protected sendMessage(): void {
@@ -206,12 +206,12 @@ export class ConversationComponent {
   }
 
   private removeSavedImagesFromStorage(entries: MessageEntry[]): void {
-    const unsaved = this.unsavedImages();
-    const saved = entries.flatMap(({ id, msgData }) =>
-      id && unsaved[id] && msgData.published ? [[id, null]] : [],
+    const unsavedImages = this.unsavedImages();
+    const savedEntries = entries.flatMap(({ id, msgData }) =>
+      id && unsavedImages[id] && msgData.published ? [[id, null]] : [],
     );
-    if (saved.length === 0) return;
-    void this.keepUnsavedImages({ ...unsaved, ...Object.fromEntries(saved) });
+    if (savedEntries.length === 0) return;
+    void this.keepUnsavedImages({ ...unsavedImages, ...Object.fromEntries(savedEntries) });
   }
 
   /** Continues uploads that were interrupted because the app was closed. */

@@ -12,25 +12,26 @@ export class AsyncValue<T> {
   readonly isPartial = signal(false);
   private requestNumber = 0;
 
-  /** `loadValue` loads the data. It may call `begin` with a first part, which is shown while the rest loads. */
-  constructor(private readonly loadValue: (begin: (part: T) => void) => Promise<T>) {}
+  /** `loadValue` loads the data. It may call `showFirstPart` with a first part, which is shown while the rest loads. */
+  constructor(private readonly loadValue: (showFirstPart: (part: T) => void) => Promise<T>) {}
 
   async load(): Promise<void> {
-    const turn = ++this.requestNumber;
+    const requestNumber = ++this.requestNumber;
     this.hasFailed.set(false);
-    const begin = (part: T) => {
-      if (turn !== this.requestNumber || (this.value() !== undefined && !this.isPartial())) return;
+    const showFirstPart = (part: T) => {
+      if (requestNumber !== this.requestNumber || (this.value() !== undefined && !this.isPartial()))
+        return;
       this.value.set(part);
       this.isPartial.set(true);
     };
-    const answer = await this.loadValue(begin).then(
+    const result = await this.loadValue(showFirstPart).then(
       (value) => ({ value }),
       (error: unknown) => ({ failure: loadFailureFrom(error) }),
     );
     // `load` or `clear` was called meanwhile: ignore this result.
-    if (turn !== this.requestNumber) return;
-    if ('failure' in answer) return this.hasFailed.set(answer.failure);
-    this.value.set(answer.value);
+    if (requestNumber !== this.requestNumber) return;
+    if ('failure' in result) return this.hasFailed.set(result.failure);
+    this.value.set(result.value);
     this.isPartial.set(false);
   }
 

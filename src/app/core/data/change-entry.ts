@@ -3,4 +3,4 @@ export const changeEntry = <T>(
   list: readonly T[],
   index: number,
   change: (entry: T) => NoInfer<T>,
-): T[] => list.map((entry, at) => (at === index ? change(entry) : entry));
+): T[] => list.map((entry, position) => (position === index ? change(entry) : entry));

@@ -27,10 +27,10 @@ export function computeSortedAtForMove(
   to: number,
 ): Date {
   const time = (index: number) => toDate(list[index]?.sortedAt)?.getTime() ?? 0;
-  const next = from < to ? to + 1 : to - 1;
-  if (next === list.length) return new Date(time(to) - endInterval);
-  if (next < 0) return new Date(time(to) + endInterval);
-  return new Date((time(to) + time(next)) / 2);
+  const neighbourIndex = from < to ? to + 1 : to - 1;
+  if (neighbourIndex === list.length) return new Date(time(to) - endInterval);
+  if (neighbourIndex < 0) return new Date(time(to) + endInterval);
+  return new Date((time(to) + time(neighbourIndex)) / 2);
 }
 
 /** Returns the list with the item at `from` moved to `to`, and the items whose `sortedAt` has changed, from the top down. */
@@ -42,10 +42,10 @@ export function moveByDrag<T extends SortableRecord>(list: T[], from: number, to
   // If two people have moved items to the same position, there is no time left between these: the items above get later times.
   for (let index = to; index >= 0; index--) {
     const entry = moved[index]!;
-    const below = time(moved[index + 1]);
-    const hasRoom = time(entry) > below;
+    const nextTime = time(moved[index + 1]);
+    const hasRoom = time(entry) > nextTime;
     if (hasRoom && index < to) break;
-    const sortedAt = hasRoom ? (entry.sortedAt as Date) : new Date(below + minInterval);
+    const sortedAt = hasRoom ? (entry.sortedAt as Date) : new Date(nextTime + minInterval);
     moved[index] = { ...entry, sortedAt };
     changed.unshift({ id: entry.id, sortedAt });
   }
@@ -65,15 +65,15 @@ export class DragSorting {
   ): Promise<void> {
     // `false` makes Ionic put the row back, because the page renders the new order itself.
     complete(false);
-    const before = rows();
+    const previousRows = rows();
     // Ionic also reports a row that was dropped where it started.
-    if (!before || from === to) return;
-    const { moved, changed } = moveByDrag(before, from, to);
+    if (!previousRows || from === to) return;
+    const { moved, changed } = moveByDrag(previousRows, from, to);
     rows.set(moved);
     const isSaved = await this.busy.while(async () => {
       for (const { id, sortedAt } of changed) await save(id, sortedAt);
     });
     // If saving fails, restores the old order, unless a live list has brought a newer one meanwhile.
-    if (!isSaved && rows() === moved) rows.set(before);
+    if (!isSaved && rows() === moved) rows.set(previousRows);
   }
 }

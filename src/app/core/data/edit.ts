@@ -19,7 +19,7 @@ export interface EditRules extends MergeRules {
 }
 
 /**
- * Saves what a form changes in one record: a new one, or the one that was `opened`. Create it when the form opens, and keep it
+ * Saves what a form changes in one record: a new one, or `openedRecord`. Create it when the form opens, and keep it
  * for all attempts to save: then a retry doesn't create a second record, and changes by other people aren't overwritten.
  */
 export class RecordEdit<T extends object> {
@@ -36,12 +36,12 @@ export class RecordEdit<T extends object> {
   private conflictingRecord?: object;
 
   constructor(
-    opened?: Partial<T> & { id?: string },
+    openedRecord?: Partial<T> & { id?: string },
     private readonly rules: EditRules = {},
   ) {
-    this.id = opened?.id ?? newId();
-    this.savedRecord = deepCopy(opened ?? {});
-    this.isStored = opened !== undefined;
+    this.id = openedRecord?.id ?? newId();
+    this.savedRecord = deepCopy(openedRecord ?? {});
+    this.isStored = openedRecord !== undefined;
   }
 
   /** Writes the fields of `record` that were changed here. Without a network it fails, and nothing is sent later. */
@@ -58,39 +58,39 @@ export class RecordEdit<T extends object> {
     ref: DocumentReference,
     record: Partial<T>,
   ): Promise<() => object> {
-    const stands = (await write.get(ref)).data();
-    if (!stands) {
+    const storedRecord = (await write.get(ref)).data();
+    if (!storedRecord) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
       this.lastWrite = { record: deepCopy(record), stood: {} };
-      const whole = { ...record, ...this.rules.deriveFields?.(record) };
+      const completeRecord = { ...record, ...this.rules.deriveFields?.(record) };
       return () => {
-        write.set<DocumentData, DocumentData>(ref, whole);
-        return whole;
+        write.set<DocumentData, DocumentData>(ref, completeRecord);
+        return completeRecord;
       };
     }
-    this.checkLastWrite(stands);
-    const changes = this.changesTo(stands, record);
-    if (Object.keys(changes).length === 0) return () => stands;
-    const stood = Object.keys(changes).map((name) => [name, stands[name]]);
-    this.lastWrite = { record: deepCopy(record), stood: Object.fromEntries(stood) };
-    Object.assign(changes, this.rules.deriveFields?.({ ...stands, ...changes }));
+    this.checkLastWrite(storedRecord);
+    const changes = this.changesTo(storedRecord, record);
+    if (Object.keys(changes).length === 0) return () => storedRecord;
+    const earlierValues = Object.keys(changes).map((name) => [name, storedRecord[name]]);
+    this.lastWrite = { record: deepCopy(record), stood: Object.fromEntries(earlierValues) };
+    Object.assign(changes, this.rules.deriveFields?.({ ...storedRecord, ...changes }));
     // A field that was emptied is deleted from the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
     return () => {
       write.update(ref, Object.fromEntries(fields));
-      return { ...stands, ...changes };
+      return { ...storedRecord, ...changes };
     };
   }
 
-  private changesTo(stands: object, record: object): Record<string, unknown> {
-    const isSure = isDeepEqual(this.conflictingRecord, stands, this.rules.counterFields);
+  private changesTo(storedRecord: object, record: object): Record<string, unknown> {
+    const isSure = isDeepEqual(this.conflictingRecord, storedRecord, this.rules.counterFields);
     try {
-      return mergeChanges(this.savedRecord, record, stands, {
+      return mergeChanges(this.savedRecord, record, storedRecord, {
         ...this.rules,
         mayOverwrite: isSure,
       });
     } catch (error) {
-      this.conflictingRecord = deepCopy(stands);
+      this.conflictingRecord = deepCopy(storedRecord);
       throw error;
     }
   }
@@ -106,10 +106,14 @@ export class RecordEdit<T extends object> {
    * fields at once, so it hasn't arrived if one of them still has its earlier value. The new values aren't compared, because
    * others may have changed them since.
    */
-  private checkLastWrite(stands: Record<string, unknown>): void {
+  private checkLastWrite(storedRecord: Record<string, unknown>): void {
     if (!this.lastWrite) return;
-    const { record, stood } = this.lastWrite;
-    if (Object.entries(stood).every(([name, value]) => !isDeepEqual(value, stands[name])))
+    const { record, stood: earlierValues } = this.lastWrite;
+    if (
+      Object.entries(earlierValues).every(
+        ([name, value]) => !isDeepEqual(value, storedRecord[name]),
+      )
+    )
       this.markAsSaved(record);
   }
 }
@@ -126,17 +130,17 @@ export interface PreparedSave {
   onSaved?: () => void;
 }
 
-/** Saves several records in one transaction. `more` adds writes that don't come from a form. */
+/** Saves several records in one transaction. `writeMore` adds writes that don't come from a form. */
 export async function saveRecordEdits(
-  savings: [PreparedSave, ...PreparedSave[]],
-  more?: (write: Transaction) => void,
+  saves: [PreparedSave, ...PreparedSave[]],
+  writeMore?: (write: Transaction) => void,
 ): Promise<void> {
-  await runTransaction(savings[0].ref.firestore, async (write) => {
-    const puts = savings.map(({ edit, ref, record }) => edit.prepare(write, ref, record));
-    for (const put of await Promise.all(puts)) put();
-    more?.(write);
+  await runTransaction(saves[0].ref.firestore, async (write) => {
+    const preparedWrites = saves.map(({ edit, ref, record }) => edit.prepare(write, ref, record));
+    for (const writeRecord of await Promise.all(preparedWrites)) writeRecord();
+    writeMore?.(write);
   });
-  for (const { edit, record, onSaved } of savings) {
+  for (const { edit, record, onSaved } of saves) {
     edit.markAsSaved(record);
     onSaved?.();
   }

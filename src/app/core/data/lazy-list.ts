@@ -20,15 +20,18 @@ export class LazyList<T> {
   /** Loads the next part. If that fails, it is tried again when the user scrolls on. */
   readonly loadMore = async (): Promise<void> => {
     const more = this.result.value()?.more;
-    const next = await more?.().catch(() => undefined);
+    const nextPart = await more?.().catch(() => undefined);
     // Ignore this part if the whole list has been loaded again meanwhile.
-    if (!next || this.result.value()?.more !== more) return;
-    this.result.value.update((list) => ({ ...next, found: [...list!.found, ...next.found] }));
+    if (!nextPart || this.result.value()?.more !== more) return;
+    this.result.value.update((list) => ({
+      ...nextPart,
+      found: [...list!.found, ...nextPart.found],
+    }));
   };
 
   /** Replaces the shown records, after this screen has changed one. */
-  show(found: T[]): void {
-    this.result.value.update((list) => ({ ...list, found }));
+  show(records: T[]): void {
+    this.result.value.update((list) => ({ ...list, found: records }));
   }
 
   clear(): void {

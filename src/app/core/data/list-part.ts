@@ -20,21 +20,22 @@ export async function readListPart<T>(
   after?: QueryDocumentSnapshot,
 ): Promise<ListPart<T & { id: string }>> {
   const from = after ? [startAfter(after)] : [];
-  const next = await getDocsFromServer(query(list, ...from, limit(size)));
+  const snapshot = await getDocsFromServer(query(list, ...from, limit(size)));
   return {
-    found: convertSnaps<T>(next),
-    more: next.size < size ? undefined : () => readListPart<T>(list, size, next.docs.at(-1)),
+    found: convertSnaps<T>(snapshot),
+    more:
+      snapshot.size < size ? undefined : () => readListPart<T>(list, size, snapshot.docs.at(-1)),
   };
 }
 
-/** Returns the same list with each part converted by `change`. */
+/** Returns the same list with each part converted by `convert`. */
 export async function mapListPart<T, U>(
   { found, more }: ListPart<T>,
-  change: (found: T[]) => U[] | Promise<U[]>,
+  convert: (records: T[]) => U[] | Promise<U[]>,
 ): Promise<ListPart<U>> {
   return {
-    found: await change(found),
-    more: more && (async () => mapListPart(await more(), change)),
+    found: await convert(found),
+    more: more && (async () => mapListPart(await more(), convert)),
   };
 }
 
@@ -43,28 +44,30 @@ export async function filterListPart<T>(
   { found, more }: ListPart<T>,
   isWanted: (record: T) => boolean,
 ): Promise<ListPart<T>> {
-  const wanted = found.filter(isWanted);
-  const next = more && (async () => filterListPart(await more(), isWanted));
-  return wanted.length || !next ? { found: wanted, more: next } : next();
+  const wantedRecords = found.filter(isWanted);
+  const readNext = more && (async () => filterListPart(await more(), isWanted));
+  return wantedRecords.length || !readNext ? { found: wantedRecords, more: readNext } : readNext();
 }
 
 /** Merges several lists into one. Each has to be sorted with the latest record first. */
 export function mergeByTime<T>(lists: ListPart<T>[], timeOf: (record: T) => number): ListPart<T> {
-  const open = lists.filter(({ more }) => more);
+  const unfinishedLists = lists.filter(({ more }) => more);
   // Unread records aren't later than this, so all records from this time on can be returned in order.
-  const edge = Math.max(...open.map(({ found }) => timeOf(found.at(-1)!)));
-  const isSure = (record: T) => timeOf(record) >= edge;
-  const found = lists.flatMap((list) => list.found.filter(isSure));
-  const readOn = async () => {
-    const rest = lists.map(async (list) => {
-      const waiting = list.found.filter((record) => !isSure(record));
-      return waiting.length || !list.more ? { ...list, found: waiting } : list.more();
+  const latestUnreadTime = Math.max(...unfinishedLists.map(({ found }) => timeOf(found.at(-1)!)));
+  const isSure = (record: T) => timeOf(record) >= latestUnreadTime;
+  const sureRecords = lists.flatMap((list) => list.found.filter(isSure));
+  const readMore = async () => {
+    const nextParts = lists.map(async (list) => {
+      const remainingRecords = list.found.filter((record) => !isSure(record));
+      return remainingRecords.length || !list.more
+        ? { ...list, found: remainingRecords }
+        : list.more();
     });
-    return mergeByTime(await Promise.all(rest), timeOf);
+    return mergeByTime(await Promise.all(nextParts), timeOf);
   };
   return {
-    found: found.sort((one, other) => timeOf(other) - timeOf(one)),
-    more: open.length ? readOn : undefined,
+    found: sureRecords.sort((one, other) => timeOf(other) - timeOf(one)),
+    more: unfinishedLists.length ? readMore : undefined,
   };
 }
 

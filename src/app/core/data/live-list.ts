@@ -60,28 +60,28 @@ export class LiveList<T> {
     this.hasFailed.set(undefined);
     const size = this.pageSize;
     let isNew = true;
-    const opening = new Promise<void>((answered) => {
-      const stop = listenToList(
+    const firstLoad = new Promise<void>((resolve) => {
+      const unsubscribe = listenToList(
         size === Infinity ? this.list() : query(this.list(), limit(size)),
         ({ docs }) => {
-          void this.onChange(docs, size, isNew).then(answered);
+          void this.onChange(docs, size, isNew).then(resolve);
           isNew = false;
         },
         (error) => {
           this.fail(error);
-          answered();
+          resolve();
         },
       );
-      const forget = this.rules.session?.onSignOut(() => this.stop());
+      const removeSignOutHandler = this.rules.session?.onSignOut(() => this.stop());
       this.stopListening = () => {
-        forget?.();
-        stop();
-        answered();
+        removeSignOutHandler?.();
+        unsubscribe();
+        resolve();
       };
     });
-    this.loading = opening;
-    return opening.finally(() => {
-      if (this.loading === opening) this.loading = undefined;
+    this.loading = firstLoad;
+    return firstLoad.finally(() => {
+      if (this.loading === firstLoad) this.loading = undefined;
     });
   }
 
@@ -96,10 +96,10 @@ export class LiveList<T> {
 
   /** Reads a record again. Call it after changing a record on this screen, because the list listens only to its first page. */
   async refreshRecord(id: string): Promise<void> {
-    const old = this.laterPages.find((record) => record.id === id);
-    const now = old && (await this.rereadRecord(old));
+    const oldRecord = this.laterPages.find((record) => record.id === id);
+    const newRecord = oldRecord && (await this.rereadRecord(oldRecord));
     this.laterPages = this.laterPages.flatMap((record) =>
-      record.id === id ? (now ?? []) : record,
+      record.id === id ? (newRecord ?? []) : record,
     );
     this.show();
   }
@@ -128,18 +128,23 @@ export class LiveList<T> {
     size: number,
     isNew: boolean,
   ): Promise<void> {
-    const before = this.firstPage;
+    const previousPage = this.firstPage;
     // If several records are new on the first page, there may be a gap between it and the records below.
-    const isSure = !isNew && excludeKnown(before, page).length <= 1;
-    const isAll = page.length < size;
-    const end = before.findIndex(({ id }) => id === page.at(-1)?.id);
-    const pushedOut = end < 0 ? [] : before.slice(end + 1);
-    const [gone] = excludeKnown([...page, ...pushedOut], before);
+    const hasNoGap = !isNew && excludeKnown(previousPage, page).length <= 1;
+    const isLastPage = page.length < size;
+    const endIndex = previousPage.findIndex(({ id }) => id === page.at(-1)?.id);
+    const displacedRecords = endIndex < 0 ? [] : previousPage.slice(endIndex + 1);
+    const [missingRecord] = excludeKnown([...page, ...displacedRecords], previousPage);
     this.firstPage = page;
-    this.laterPages = isAll ? [] : excludeKnown(page, [...pushedOut, ...this.laterPages]);
-    this.isComplete.set(isAll || (isSure && this.isComplete()));
+    this.laterPages = isLastPage
+      ? []
+      : excludeKnown(page, [...displacedRecords, ...this.laterPages]);
+    this.isComplete.set(isLastPage || (hasNoGap && this.isComplete()));
     this.show();
-    if (this.laterPages.length && (!isSure || (gone && (await this.rereadRecord(gone))))) {
+    if (
+      this.laterPages.length &&
+      (!hasNoGap || (missingRecord && (await this.rereadRecord(missingRecord))))
+    ) {
       // The record that left the first page may now be at the very end of the list, so there may be more to load.
       this.isComplete.set(false);
       await this.rereadLaterPages().catch((error) => this.fail(error));
@@ -152,46 +157,52 @@ export class LiveList<T> {
   private async rereadRecord(
     record: QueryDocumentSnapshot,
   ): Promise<QueryDocumentSnapshot | undefined> {
-    const now = await getDocFromServer(record.ref).catch(() => undefined);
-    if (!now?.exists()) return undefined;
-    return (await getDocsFromServer(query(this.list(), startAt(now), endAt(now)))).docs[0];
+    const currentRecord = await getDocFromServer(record.ref).catch(() => undefined);
+    if (!currentRecord?.exists()) return undefined;
+    return (
+      await getDocsFromServer(query(this.list(), startAt(currentRecord), endAt(currentRecord)))
+    ).docs[0];
   }
 
   private async rereadLaterPages(): Promise<void> {
-    const [from, to] = [this.firstPage.at(-1), this.laterPages.at(-1)];
-    if (!from || !to) return;
-    const found = await getDocsFromServer(query(this.list(), startAfter(from), endAt(to)));
+    const [startRecord, endRecord] = [this.firstPage.at(-1), this.laterPages.at(-1)];
+    if (!startRecord || !endRecord) return;
+    const snapshot = await getDocsFromServer(
+      query(this.list(), startAfter(startRecord), endAt(endRecord)),
+    );
     // The list has changed while it was read: read it again.
-    if (from.id !== this.firstPage.at(-1)?.id || to.id !== this.laterPages.at(-1)?.id)
+    if (startRecord.id !== this.firstPage.at(-1)?.id || endRecord.id !== this.laterPages.at(-1)?.id)
       return this.rereadLaterPages();
-    this.laterPages = found.docs;
+    this.laterPages = snapshot.docs;
     this.show();
   }
 
   private async readNextPage(): Promise<void> {
-    const shown = this.value()?.length ?? 0;
+    const shownCount = this.value()?.length ?? 0;
     // If most records are hidden, larger and larger pages save requests.
     for (let size = this.pageSize; !this.isComplete(); size *= 2) {
       const { lastRecord } = this;
       if (!lastRecord) return;
-      const next = await getDocsFromServer(query(this.list(), startAfter(lastRecord), limit(size)));
+      const nextPage = await getDocsFromServer(
+        query(this.list(), startAfter(lastRecord), limit(size)),
+      );
       // If the end of the list has changed meanwhile, ignore this page. The next call continues from the new end.
       if (this.lastRecord?.id !== lastRecord.id) return;
       this.laterPages = [
         ...this.laterPages,
-        ...excludeKnown([...this.firstPage, ...this.laterPages], next.docs),
+        ...excludeKnown([...this.firstPage, ...this.laterPages], nextPage.docs),
       ];
-      this.isComplete.set(next.size < size);
+      this.isComplete.set(nextPage.size < size);
       this.show();
-      if ((this.value()?.length ?? 0) >= shown + this.pageSize) return;
+      if ((this.value()?.length ?? 0) >= shownCount + this.pageSize) return;
     }
   }
 
   private show(): void {
-    const all = [...this.firstPage, ...this.laterPages].map((snap) => this.recordOf(snap));
-    const shown = all.filter(this.rules.isShown ?? (() => true));
+    const allRecords = [...this.firstPage, ...this.laterPages].map((snap) => this.recordOf(snap));
+    const shownRecords = allRecords.filter(this.rules.isShown ?? (() => true));
     // As long as nothing is shown and there is more to load, it isn't known whether the list is empty.
-    if (shown.length || this.isComplete() || this.value()) this.value.set(shown);
+    if (shownRecords.length || this.isComplete() || this.value()) this.value.set(shownRecords);
   }
 
   private recordOf(snap: QueryDocumentSnapshot): T & { id: string } {

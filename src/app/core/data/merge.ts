@@ -38,71 +38,98 @@ export function mergeChanges(
   now: object,
   rules: MergeRules = {},
 ): Fields {
-  const [was, wanted, stands] = [before, mine, now] as [Fields, Fields, Fields];
-  const isChanged = (field: string) => field in wanted && !isDeepEqual(was[field], wanted[field]);
+  const [oldFields, myFields, currentFields] = [before, mine, now] as [Fields, Fields, Fields];
+  const isChanged = (field: string) =>
+    field in myFields && !isDeepEqual(oldFields[field], myFields[field]);
   // Two things aren't a conflicting change by others: items sold meanwhile (`counterFields`), and a field that the stored record
   // lacks, because the form shows a default for it.
   const isTheirs = (field: string) =>
-    stands[field] !== undefined &&
-    ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counterFields));
+    currentFields[field] !== undefined &&
+    ![oldFields, myFields].some((version) =>
+      isDeepEqual(version[field], currentFields[field], rules.counterFields),
+    );
   // If both have changed the same list, that isn't a conflict yet: its entries are merged one by one.
-  const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
-  const isMixed = (fields: string[]) =>
+  const isClash = (myField: string, theirField: string) =>
+    myField !== theirField || !Array.isArray(myFields[myField]);
+  const hasConflict = (fields: string[]) =>
     fields
       .filter(isChanged)
-      .some((one) => fields.some((other) => isTheirs(other) && isClash(one, other)));
-  const mixed = rules.linkedFields?.filter(isMixed).flat() ?? [];
-  if (mixed.length > 0 && !rules.mayOverwrite) throw createConflictError();
-  const merged = Object.keys(wanted)
-    .filter((field) => isChanged(field) || mixed.includes(field))
+      .some((myField) =>
+        fields.some((theirField) => isTheirs(theirField) && isClash(myField, theirField)),
+      );
+  const conflictingFields = rules.linkedFields?.filter(hasConflict).flat() ?? [];
+  if (conflictingFields.length > 0 && !rules.mayOverwrite) throw createConflictError();
+  const mergedEntries = Object.keys(myFields)
+    .filter((field) => isChanged(field) || conflictingFields.includes(field))
     .map((field) => [
       field,
       isChanged(field)
-        ? merge(was[field], wanted[field], stands[field], rules, field)
-        : wanted[field],
+        ? merge(oldFields[field], myFields[field], currentFields[field], rules, field)
+        : myFields[field],
     ]);
   return Object.fromEntries(
-    merged.filter(([field, value]) => !isDeepEqual(value, stands[field as string])),
+    mergedEntries.filter(([field, value]) => !isDeepEqual(value, currentFields[field as string])),
   );
 }
 
-function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, field = ''): unknown {
-  if (isDeepEqual(was, mine)) return now;
-  if (isDeepEqual(was, now)) return mine;
-  if (Array.isArray(mine) && Array.isArray(now)) {
-    return mergeLists(Array.isArray(was) ? was : [], mine, now, rules);
+function merge(
+  oldValue: unknown,
+  myValue: unknown,
+  currentValue: unknown,
+  rules: MergeRules,
+  field = '',
+): unknown {
+  if (isDeepEqual(oldValue, myValue)) return currentValue;
+  if (isDeepEqual(oldValue, currentValue)) return myValue;
+  if (Array.isArray(myValue) && Array.isArray(currentValue)) {
+    return mergeLists(Array.isArray(oldValue) ? oldValue : [], myValue, currentValue, rules);
   }
-  if (isPlainObject(mine) && isPlainObject(now) && !rules.atomicFields?.includes(field)) {
-    const before = isPlainObject(was) ? was : {};
-    const merged = { ...now, ...mergeChanges(before, mine, now, rules) };
+  if (
+    isPlainObject(myValue) &&
+    isPlainObject(currentValue) &&
+    !rules.atomicFields?.includes(field)
+  ) {
+    const oldFields = isPlainObject(oldValue) ? oldValue : {};
+    const mergedFields = {
+      ...currentValue,
+      ...mergeChanges(oldFields, myValue, currentValue, rules),
+    };
     return Object.fromEntries(
-      Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
+      Object.entries(mergedFields).filter(([name]) => name in myValue || !(name in oldFields)),
     );
   }
-  if (rules.counterFields?.includes(field)) return mergeCount(was, mine, now);
-  if (!rules.mayOverwrite && isVisiblyDifferent(was, now) && isVisiblyDifferent(mine, now))
+  if (rules.counterFields?.includes(field)) return mergeCount(oldValue, myValue, currentValue);
+  if (
+    !rules.mayOverwrite &&
+    isVisiblyDifferent(oldValue, currentValue) &&
+    isVisiblyDifferent(myValue, currentValue)
+  )
     throw createConflictError();
-  return mine;
+  return myValue;
 }
 
 /**
  * Whether the user would see a difference between the values. Ignores that forms keep some numbers as text and know fewer fields,
  * and that each save updates a time.
  */
-function isVisiblyDifferent(one: unknown, now: unknown): boolean {
-  if (isPlainObject(one) && isPlainObject(now))
-    return Object.keys(one).some((key) => isVisiblyDifferent(one[key], now[key]));
-  const areTyped = [one, now].every((value) => ['number', 'string'].includes(typeof value));
-  return areTyped && String(one) !== String(now);
+function isVisiblyDifferent(otherValue: unknown, currentValue: unknown): boolean {
+  if (isPlainObject(otherValue) && isPlainObject(currentValue))
+    return Object.keys(otherValue).some((key) =>
+      isVisiblyDifferent(otherValue[key], currentValue[key]),
+    );
+  const arePrimitives = [otherValue, currentValue].every((value) =>
+    ['number', 'string'].includes(typeof value),
+  );
+  return arePrimitives && String(otherValue) !== String(currentValue);
 }
 
-/** Applies the difference between `was` and `mine` to `now`. Some records store their numbers as text. */
-function mergeCount(was: unknown, mine: unknown, now: unknown): unknown {
+/** Applies the difference between `oldValue` and `myValue` to `currentValue`. Some records store their numbers as text. */
+function mergeCount(oldValue: unknown, myValue: unknown, currentValue: unknown): unknown {
   const isNumber = (value: unknown) =>
     typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
-  if (![was, mine, now].every(isNumber)) return mine;
-  const number = Math.max(0, Number(now) + Number(mine) - Number(was));
-  return typeof mine === 'string' ? String(number) : number;
+  if (![oldValue, myValue, currentValue].every(isNumber)) return myValue;
+  const number = Math.max(0, Number(currentValue) + Number(myValue) - Number(oldValue));
+  return typeof myValue === 'string' ? String(number) : number;
 }
 
 /** One version of a list. It computes each entry's key only once, because a list can have thousands of pincodes. */
@@ -127,18 +154,18 @@ class ListVersion {
     // Lists can also contain texts, or null.
     if (!isPlainObject(entry) || !isPlainObject(later) || !isRenamed?.(later, entry)) return false;
     // If the renamed entry was in this version already, `entry` is another one, which has taken over its earlier name.
-    const known = this.find(later);
-    return known === undefined || !isRenamed(known, entry);
+    const existingEntry = this.find(later);
+    return existingEntry === undefined || !isRenamed(existingEntry, entry);
   }
 
   /** Returns the entry of another version with the same name, or the one that was renamed between the two versions. */
   private findIn(other: ListVersion, entry: unknown, isEarlier: boolean): unknown {
-    const renamed =
+    const renamedEntry =
       this.rules.isRenamed &&
       other.all.find((one) =>
         isEarlier ? other.isRenamed(one, entry) : this.isRenamed(entry, one),
       );
-    return renamed ?? other.find(entry);
+    return renamedEntry ?? other.find(entry);
   }
 
   /**
@@ -146,32 +173,40 @@ class ListVersion {
    * entry may only be found by its position.
    */
   counterpart(entry: unknown, other: ListVersion, isEarlier = false): unknown {
-    const found = this.findIn(other, entry, isEarlier);
-    if (found !== undefined || !hasKeyFields(entry, this.rules)) return found;
-    const inPlace = other.all[this.all.indexOf(entry)];
-    return inPlace === undefined || other.findIn(this, inPlace, !isEarlier) ? undefined : inPlace;
+    const match = this.findIn(other, entry, isEarlier);
+    if (match !== undefined || !hasKeyFields(entry, this.rules)) return match;
+    const entryAtPosition = other.all[this.all.indexOf(entry)];
+    return entryAtPosition === undefined || other.findIn(this, entryAtPosition, !isEarlier)
+      ? undefined
+      : entryAtPosition;
   }
 }
 
 /** Merges two changed versions of a list. Keeps the order of `mine`, and adds new entries of others at the end. */
 function mergeLists(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
-  const was = new ListVersion(before, rules);
-  const wanted = new ListVersion(mine, rules);
-  const stand = new ListVersion(now, rules);
-  const known = new Set<unknown>();
-  const kept = mine.flatMap((entry) => {
-    const old = wanted.counterpart(entry, was, true);
-    const stands = old === undefined ? stand.find(entry) : was.counterpart(old, stand);
-    known.add(stands);
-    if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
-    if (stands !== undefined) return [merge(old, entry, stands, rules)];
+  const oldVersion = new ListVersion(before, rules);
+  const myVersion = new ListVersion(mine, rules);
+  const currentVersion = new ListVersion(now, rules);
+  const matchedEntries = new Set<unknown>();
+  const mergedEntries = mine.flatMap((entry) => {
+    const oldEntry = myVersion.counterpart(entry, oldVersion, true);
+    const currentEntry =
+      oldEntry === undefined
+        ? currentVersion.find(entry)
+        : oldVersion.counterpart(oldEntry, currentVersion);
+    matchedEntries.add(currentEntry);
+    if (oldEntry === undefined)
+      return [currentEntry === undefined ? entry : merge({}, entry, currentEntry, rules)];
+    if (currentEntry !== undefined) return [merge(oldEntry, entry, currentEntry, rules)];
     // Others have removed this entry. That is a conflict if it was changed here.
-    if (isDeepEqual(old, entry)) return [];
+    if (isDeepEqual(oldEntry, entry)) return [];
     if (!rules.mayOverwrite) throw createConflictError();
     return [entry];
   });
-  const added = now.filter((entry) => !known.has(entry) && was.find(entry) === undefined);
-  return [...kept, ...added];
+  const addedEntries = now.filter(
+    (entry) => !matchedEntries.has(entry) && oldVersion.find(entry) === undefined,
+  );
+  return [...mergedEntries, ...addedEntries];
 }
 
 const hasKeyFields = (entry: unknown, { keyFields = [] }: MergeRules): boolean =>
@@ -181,31 +216,31 @@ const hasKeyFields = (entry: unknown, { keyFields = [] }: MergeRules): boolean =
 
 const entryKey = (entry: unknown, { keyFields = [] }: MergeRules): string => {
   if (!isPlainObject(entry)) return toComparableText(entry);
-  const names = entry['id'] === undefined ? keyFields.filter((key) => key in entry) : ['id'];
-  return toComparableText(names.length > 0 ? names.map((name) => entry[name]) : entry);
+  const keys = entry['id'] === undefined ? keyFields.filter((key) => key in entry) : ['id'];
+  return toComparableText(keys.length > 0 ? keys.map((name) => entry[name]) : entry);
 };
 
 /**
  * Returns a text to compare values by. The database returns times as another type, and fields in another order, than they were
  * written.
  */
-const toComparableText = (value: unknown, without: string[] = []): string =>
-  JSON.stringify(toComparable(value, without)) ?? '';
+const toComparableText = (value: unknown, ignoredFields: string[] = []): string =>
+  JSON.stringify(toComparable(value, ignoredFields)) ?? '';
 
-function toComparable(value: unknown, without: string[]): unknown {
-  if (Array.isArray(value)) return value.map((entry) => toComparable(entry, without));
+function toComparable(value: unknown, ignoredFields: string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => toComparable(entry, ignoredFields));
   if (isPlainObject(value)) {
     const fields = Object.keys(value).filter(
-      (name) => value[name] !== undefined && !without.includes(name),
+      (name) => value[name] !== undefined && !ignoredFields.includes(name),
     );
-    return fields.toSorted().map((name) => [name, toComparable(value[name], without)]);
+    return fields.toSorted().map((name) => [name, toComparable(value[name], ignoredFields)]);
   }
   return (value as { toDate?: () => Date } | undefined | null)?.toDate?.() ?? value;
 }
 
-/** Ignores the fields named in `without`, also those of nested records. */
-export const isDeepEqual = (one: unknown, other: unknown, without?: string[]): boolean =>
-  toComparableText(one, without) === toComparableText(other, without);
+/** Ignores the fields named in `ignoredFields`, also those of nested records. */
+export const isDeepEqual = (one: unknown, other: unknown, ignoredFields?: string[]): boolean =>
+  toComparableText(one, ignoredFields) === toComparableText(other, ignoredFields);
 
 /** Copies lists and plain objects at every level, so that a form can change the copy. */
 export function deepCopy<T>(value: T): T {

@@ -17,16 +17,16 @@ import {
  */
 export const runTransaction = <T>(
   db: Firestore,
-  steps: (write: Transaction) => Promise<T>,
+  updateFunction: (transaction: Transaction) => Promise<T>,
 ): Promise<T> =>
   retryUntilAnswered((isLate) => {
-    const inTime = async (write: Transaction) => {
-      const done = await steps(write);
+    const updateInTime = async (transaction: Transaction) => {
+      const result = await updateFunction(transaction);
       // If this attempt is late, the next one is already running, or the user has been told that saving failed.
       if (isLate()) throw new Error('Given up.');
-      return done;
+      return result;
     };
-    return tryTransaction(db, inTime, { maxAttempts: 1 });
+    return tryTransaction(db, updateInTime, { maxAttempts: 1 });
   });
 
 // Use these functions for single writes that a screen confirms. Offline they fail. Firestore's own functions would wait, and send
@@ -37,16 +37,16 @@ export const setDocOnline = <T>(
   record: WithFieldValue<T>,
   options: SetOptions = {},
 ): Promise<void> =>
-  runTransaction(ref.firestore, async (write) => {
-    write.set(ref, record, options);
+  runTransaction(ref.firestore, async (transaction) => {
+    transaction.set(ref, record, options);
   });
 
 export const updateDocOnline = <T>(
   ref: DocumentReference<T>,
   changes: UpdateData<T>,
 ): Promise<void> =>
-  runTransaction(ref.firestore, async (write) => {
-    write.update(ref, changes as never);
+  runTransaction(ref.firestore, async (transaction) => {
+    transaction.update(ref, changes as never);
   });
 
 /** Reads a document's current state from the server, with retries. */
@@ -61,6 +61,6 @@ export const isStored = (ref: DocumentReference): Promise<boolean> =>
   );
 
 export const deleteDocOnline = (ref: DocumentReference): Promise<void> =>
-  runTransaction(ref.firestore, async (write) => {
-    write.delete(ref);
+  runTransaction(ref.firestore, async (transaction) => {
+    transaction.delete(ref);
   });

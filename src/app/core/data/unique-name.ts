@@ -6,6 +6,6 @@ export async function expectUniqueName(
   records: CollectionReference,
   { id, name, taken }: { id: string; name: string; taken: string },
 ): Promise<void> {
-  const found = await getDocsFromServer(query(records, where('name', '==', name), limit(2)));
-  if (found.docs.some((other) => other.id !== id)) throw new UserFacingError(taken);
+  const snapshot = await getDocsFromServer(query(records, where('name', '==', name), limit(2)));
+  if (snapshot.docs.some((other) => other.id !== id)) throw new UserFacingError(taken);
 }

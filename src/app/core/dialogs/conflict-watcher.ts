@@ -10,7 +10,7 @@ export class ConflictWatcher {
   private stopListening = () => {};
 
   constructor(
-    private readonly startListening: (gone: OnConflict) => () => void,
+    private readonly startListening: (reportConflict: OnConflict) => () => void,
     private readonly onConflict: () => unknown,
   ) {
     inject(DestroyRef).onDestroy(() => this.stop());
@@ -18,9 +18,9 @@ export class ConflictWatcher {
 
   start(): void {
     this.stop();
-    this.stopListening = this.startListening((why) => {
+    this.stopListening = this.startListening((reason) => {
       this.stop();
-      void this.shared.presentConflict(why, this.onConflict);
+      void this.shared.presentConflict(reason, this.onConflict);
     });
   }
 

@@ -15,14 +15,14 @@ export class Dialogs {
   private readonly openForms = inject(OpenForms);
 
   /** Opens a dialog and returns its result; undefined if the user closed it without one. */
-  async open<Answer>(...what: Parameters<Dialogs['show']>): Promise<Answer | undefined> {
-    const modal = await this.show(...what);
+  async open<Answer>(...dialogArguments: Parameters<Dialogs['show']>): Promise<Answer | undefined> {
+    const modal = await this.show(...dialogArguments);
     return (await modal.onDidDismiss<Answer>()).data;
   }
 
   /** Opens a dialog, and resolves when it is visible. */
-  async show(...what: Parameters<Dialogs['create']>): Promise<HTMLIonModalElement> {
-    const modal = await this.create(...what);
+  async show(...dialogArguments: Parameters<Dialogs['create']>): Promise<HTMLIonModalElement> {
+    const modal = await this.create(...dialogArguments);
     await modal.present();
     return modal;
   }
@@ -36,14 +36,14 @@ export class Dialogs {
   ): Promise<HTMLIonModalElement> {
     const { default: component } = await file.catch(reloadIfOutdated);
     // Leaves out inputs without a value, so that they keep their defaults.
-    const given = Object.entries(componentProps).filter(([, value]) => value !== undefined);
+    const definedProps = Object.entries(componentProps).filter(([, value]) => value !== undefined);
     const modal = await this.modals.create({
       component,
-      componentProps: Object.fromEntries(given),
+      componentProps: Object.fromEntries(definedProps),
       cssClass,
       backdropDismiss,
-      canDismiss: async (answer: unknown) =>
-        answer !== undefined ||
+      canDismiss: async (result: unknown) =>
+        result !== undefined ||
         !this.openForms.hasChangesIn(modal) ||
         this.shared.confirmDiscardingChanges(),
     });

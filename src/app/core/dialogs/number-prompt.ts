@@ -17,7 +17,7 @@ export class NumberPrompt {
     accept: (number: number) => void;
   }): Promise<void> {
     const { subHeader, placeholder, refusal, accept } = question;
-    const read = (typed = '') => toWholeNumber(parseTypedNumber(typed));
+    const read = (typedText = '') => toWholeNumber(parseTypedNumber(typedText));
     const isValid = (number: number) => Number.isSafeInteger(number) && number > 0;
     const { choice, values } = await this.shared.ask({
       subHeader,

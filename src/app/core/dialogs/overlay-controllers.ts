@@ -43,13 +43,13 @@ class OverlayController<
     if (name === undefined) return super.create(options);
     if (openDialogs.has(name)) return createClosedDialog() as unknown as Element;
     openDialogs.add(name);
-    const free = () => openDialogs.delete(name);
+    const releaseName = () => openDialogs.delete(name);
     try {
       const overlay = await super.create(options);
-      void overlay.onWillDismiss().then(free);
+      void overlay.onWillDismiss().then(releaseName);
       return overlay;
     } catch (error) {
-      free();
+      releaseName();
       throw error;
     }
   }

@@ -1,16 +1,16 @@
 import { deepCopy } from '../data/merge';
 
 /**
- * Returns the values that a form starts with: the stored value of each field, or the default in `opening` if there is none.
+ * Returns the values that a form starts with: the stored value of each field, or the default in `defaults` if there is none.
  * Leaves out fields that the form doesn't have, so that saving doesn't change them. The form may change the result.
  */
 export const initialFormValues = <Form extends object>(
-  opening: Form,
-  stored: { [Field in keyof Form]?: Form[Field] | null } = {},
+  defaults: Form,
+  storedValues: { [Field in keyof Form]?: Form[Field] | null } = {},
 ): Form =>
   Object.fromEntries(
-    Object.entries(opening).map(([field, value]) => [
+    Object.entries(defaults).map(([field, value]) => [
       field,
-      stored[field as keyof Form] ?? deepCopy(value),
+      storedValues[field as keyof Form] ?? deepCopy(value),
     ]),
   ) as Form;

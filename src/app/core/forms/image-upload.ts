@@ -34,9 +34,9 @@ export const filterSafePictures = <Picture extends Partial<StoredImage>>(
 ) =>
   Array.isArray(list)
     ? list.filter(
-        (one) =>
-          isSafePicture(one?.url) &&
-          [one.mob, one.thumb].every((copy) => !copy || isSafePicture(copy)),
+        (picture) =>
+          isSafePicture(picture?.url) &&
+          [picture.mob, picture.thumb].every((copy) => !copy || isSafePicture(copy)),
       )
     : [];
 
@@ -55,12 +55,12 @@ export const isNewPicture = (picture: string): boolean => picture.startsWith('da
  * picture by itself, some seconds after the upload.
  */
 export function removedPictureFields(
-  opened: { image?: Partial<StoredImage>; banner?: Partial<StoredImage> } | undefined,
+  storedRecord: { image?: Partial<StoredImage>; banner?: Partial<StoredImage> } | undefined,
   { image, banner }: FormPictures,
 ): { image?: object; banner?: object } {
   return {
-    ...(opened?.image?.url && !image && { image: {} }),
-    ...(opened?.banner?.url && !banner && { banner: {} }),
+    ...(storedRecord?.image?.url && !image && { image: {} }),
+    ...(storedRecord?.banner?.url && !banner && { banner: {} }),
   };
 }
 

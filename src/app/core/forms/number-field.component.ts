@@ -50,27 +50,27 @@ export class NumberFieldComponent {
   /** The text in the field. It stays as it was typed until `value` becomes another number. */
   protected readonly text = linkedSignal<NumberInput, string>({
     source: this.value,
-    computation: (value, earlier) => {
+    computation: (value, previous) => {
       const number = toNumber(value);
-      if (earlier && this.read(earlier.value) === number) return earlier.value;
+      if (previous && this.read(previous.value) === number) return previous.value;
       // Keep a text that can't be read, so that the user can correct it. Some forms store 0 for it instead of null.
-      if (earlier && !number && this.hasFault(earlier.value)) return earlier.value;
+      if (previous && !number && this.hasFault(previous.value)) return previous.value;
       return this.signed() ? String(number ?? '') : formatNumberForInput(number);
     },
   });
 
-  protected change(typed: string): void {
-    this.text.set(typed);
-    this.valueChange.emit(this.read(typed) ?? null);
+  protected change(typedText: string): void {
+    this.text.set(typedText);
+    this.valueChange.emit(this.read(typedText) ?? null);
   }
 
-  protected hasFault(typed: string): boolean {
-    return typed.trim() !== '' && this.read(typed) === undefined;
+  protected hasFault(typedText: string): boolean {
+    return typedText.trim() !== '' && this.read(typedText) === undefined;
   }
 
-  private read(typed: string): number | undefined {
-    if (this.signed()) return toNumber(toLatinDigits(typed).replace(/[,٫]/, '.'));
-    const number = toNumber(parseTypedNumber(typed, this.unit()));
+  private read(typedText: string): number | undefined {
+    if (this.signed()) return toNumber(toLatinDigits(typedText).replace(/[,٫]/, '.'));
+    const number = toNumber(parseTypedNumber(typedText, this.unit()));
     return number && Math.abs(number);
   }
 }

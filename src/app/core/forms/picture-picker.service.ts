@@ -54,8 +54,8 @@ export class PicturePicker {
     const choice = await (canCrop
       ? this.ask('camera', 'crop_and_upload_from_gallery', 'multiple_images_from_gallery')
       : this.ask('camera', 'gallery'));
-    const most = choice === 'crop_and_upload_from_gallery' ? 1 : 0;
-    return choice ? this.read(choice, most) : [];
+    const maxCount = choice === 'crop_and_upload_from_gallery' ? 1 : 0;
+    return choice ? this.read(choice, maxCount) : [];
   }
 
   /** Opens the gallery for one picture. Returns undefined if the user cancels. */
@@ -63,15 +63,16 @@ export class PicturePicker {
     return (await this.read('gallery', 1))[0];
   }
 
-  /** `most` is the maximum number of pictures to choose from the gallery; 0 allows any number. */
-  private async read(choice: Choice, most: number, quality?: number): Promise<string[]> {
+  /** `maxCount` is the maximum number of pictures to choose from the gallery; 0 allows any number. */
+  private async read(choice: Choice, maxCount: number, quality?: number): Promise<string[]> {
     try {
-      const all = await (choice === 'camera'
+      const pictures = await (choice === 'camera'
         ? takePicture(quality)
-        : choosePictures(most, quality));
-      const readable = all.filter((picture) => picture !== undefined);
-      if (readable.length < all.length) await this.showAlert('SHARED.unreadable_picture');
-      return readable;
+        : choosePictures(maxCount, quality));
+      const readablePictures = pictures.filter((picture) => picture !== undefined);
+      if (readablePictures.length < pictures.length)
+        await this.showAlert('SHARED.unreadable_picture');
+      return readablePictures;
     } catch (error) {
       this.logger.log(error, `picture-picker:${choice}`);
       // If the user hasn't allowed the camera, the phone has already said so.
@@ -85,11 +86,11 @@ export class PicturePicker {
   }
 
   /** Asks which of these the user wants. Returns undefined if the user cancels. */
-  private async ask<Offered extends Choice>(...offered: Offered[]): Promise<Offered | undefined> {
+  private async ask<Offered extends Choice>(...choices: Offered[]): Promise<Offered | undefined> {
     const sheet = await this.sheets.create({
       header: this.labels.text('SHARED.image_actionsheet_header_text'),
       buttons: [
-        ...offered.map((data) => ({
+        ...choices.map((data) => ({
           text: this.labels.text(`SHARED.${data}`),
           icon: choiceIcons[data],
           data,

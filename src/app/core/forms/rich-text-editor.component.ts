@@ -149,14 +149,14 @@ export class RichTextEditorComponent {
   }
 
   protected changeBlockType(tag: string): void {
-    this.editor!.modifyBlocks((part) => {
-      for (const old of part.querySelectorAll<HTMLElement>(paragraphSelector)) {
-        const shaped = document.createElement(tag);
-        shaped.style.cssText = old.style.cssText;
-        shaped.append(...old.childNodes);
-        old.replaceWith(shaped);
+    this.editor!.modifyBlocks((fragment) => {
+      for (const oldBlock of fragment.querySelectorAll<HTMLElement>(paragraphSelector)) {
+        const newBlock = document.createElement(tag);
+        newBlock.style.cssText = oldBlock.style.cssText;
+        newBlock.append(...oldBlock.childNodes);
+        oldBlock.replaceWith(newBlock);
       }
-      return part;
+      return fragment;
     }).focus();
   }
 

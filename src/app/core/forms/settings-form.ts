@@ -59,17 +59,17 @@ export class SettingsForm<Values extends object> implements Savable {
   }
 
   /**
-   * Returns what `saveRecordEdits` needs to save several records together. `also` adds fields that the form doesn't have, such as a
-   * picture's new address.
+   * Returns what `saveRecordEdits` needs to save several records together. `extraFields` adds fields that the form doesn't have,
+   * such as a picture's new address.
    */
-  prepareSave(ref: DocumentReference, also: object = {}): PreparedSave {
+  prepareSave(ref: DocumentReference, extraFields: object = {}): PreparedSave {
     const record = this.recordOf(this.values()!);
-    const opened = deepCopy(record);
+    const recordCopy = deepCopy(record);
     return {
       edit: this.edit,
       ref,
-      record: { ...record, ...also },
-      onSaved: () => (this.savedRecord = opened),
+      record: { ...record, ...extraFields },
+      onSaved: () => (this.savedRecord = recordCopy),
     };
   }
 }

@@ -40,8 +40,8 @@ export class SinglePictureComponent {
   readonly picture = model.required<string>();
 
   protected async addCameraImage(): Promise<void> {
-    const chosen = await this.pictures.pick();
-    if (chosen) this.picture.set(chosen);
+    const picture = await this.pictures.pick();
+    if (picture) this.picture.set(picture);
   }
 
   protected removeImage(): void {

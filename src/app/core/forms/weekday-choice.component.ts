@@ -36,7 +36,9 @@ export class WeekdayChoiceComponent {
 
   protected readonly weekdays = weekdays;
 
-  protected toggle(toggled: string): void {
-    this.days.update((days) => weekdays.filter((day) => days.includes(day) !== (day === toggled)));
+  protected toggle(toggledDay: string): void {
+    this.days.update((days) =>
+      weekdays.filter((day) => days.includes(day) !== (day === toggledDay)),
+    );
   }
 }

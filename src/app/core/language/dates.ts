@@ -53,27 +53,27 @@ export function toDate(moment: DateLike | null | undefined): Date | undefined {
 /** Formats a moment in English, for records and form fields. Empty if there is no moment. */
 export function formatDateForRecord(
   moment: DateLike | null | undefined,
-  form: RecordFormat,
+  format: RecordFormat,
 ): string {
   const date = toDate(moment);
-  return date ? dayjs(date).format(form) : '';
+  return date ? dayjs(date).format(format) : '';
 }
 
 /** Formats a moment for users, in the app's language. Empty if there is no moment. */
 export function showDate(
   moment: DateLike | null | undefined,
-  form: DisplayFormat = 'date',
+  format: DisplayFormat = 'date',
 ): string {
   const date = toDate(moment);
-  return date ? translateDate(dayjs(date).format(displayFormats[form])) : '';
+  return date ? translateDate(dayjs(date).format(displayFormats[format])) : '';
 }
 
 /** Formats a part of a day for users, such as "9 am to 12 pm". */
 export function showTimeSpan({ start = '', end = '' }: Partial<TimeSpan>): string {
-  const [from, to] = [start, end].map(
+  const [startText, endText] = [start, end].map(
     (time) => showDate(parseTimeOfDay(new Date(), time), 'time') || time,
   );
-  return language() === 'en' ? `${from} to ${to}` : `${from} – ${to}`;
+  return language() === 'en' ? `${startText} to ${endText}` : `${startText} – ${endText}`;
 }
 
 /** Returns the id under which a day's delivery time slots are stored, such as "Sat Dec 19 2026". */
@@ -92,8 +92,8 @@ export const isSameDay = (one: Date, other: Date): boolean => dayjs(one).isSame(
 
 /** Returns the moment at which a day has this time ("08:30 PM" or "20:30"). Returns undefined for any other text. */
 export function parseTimeOfDay(day: Date, time: string): Date | undefined {
-  const read = dayjs(time.trim(), ['hh:mm A', 'h:mm A', 'HH:mm', 'H:mm'], true);
-  return read.isValid()
-    ? dayjs(day).startOf('day').hour(read.hour()).minute(read.minute()).toDate()
+  const parsedTime = dayjs(time.trim(), ['hh:mm A', 'h:mm A', 'HH:mm', 'H:mm'], true);
+  return parsedTime.isValid()
+    ? dayjs(day).startOf('day').hour(parsedTime.hour()).minute(parsedTime.minute()).toDate()
     : undefined;
 }

@@ -5,6 +5,6 @@
 export function removeHtml(html: unknown): string {
   // Adds a space before each tag, so that the words of two paragraphs don't run together.
   const text = typeof html === 'string' ? html.replaceAll('<', ' <') : '';
-  const page = new DOMParser().parseFromString(text, 'text/html');
-  return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim();
+  const htmlDocument = new DOMParser().parseFromString(text, 'text/html');
+  return (htmlDocument.body.textContent ?? '').replace(/\s+/g, ' ').trim();
 }

@@ -51,8 +51,8 @@ export class LabelService {
   text(label: Label, values: Record<string, string | number> = {}): string {
     const [section = '', key = ''] = label.split('.');
     const text = this.texts()[section]?.[key] ?? '';
-    return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (whole, name: string) =>
-      name in values ? isolateDirection(String(values[name])) : whole,
+    return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (placeholder, name: string) =>
+      name in values ? isolateDirection(String(values[name])) : placeholder,
     );
   }
 }

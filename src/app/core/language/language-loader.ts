@@ -16,26 +16,28 @@ export class LanguageLoader extends TranslateLoader {
   }
 
   private async loadWithEnglishFallback(code: string): Promise<LabelFile> {
-    const answer = await fetch(`assets/i18n/${code}.json`).catch((cause) => {
+    const response = await fetch(`assets/i18n/${code}.json`).catch((cause) => {
       throw new UnansweredError('The language has not come.', { cause });
     });
-    const own = (await answer.json().catch(() => undefined)) as Partial<LabelFile> | undefined;
+    const translatedLabels = (await response.json().catch(() => undefined)) as
+      | Partial<LabelFile>
+      | undefined;
     // Every language has this section. Without it, this isn't a label file.
-    if (!answer.ok || !own?.['SHARED']) return english;
-    const begin = isRtlLanguage(code) ? markAsRightToLeft : (text: string) => text;
+    if (!response.ok || !translatedLabels?.['SHARED']) return english;
+    const markDirection = isRtlLanguage(code) ? markAsRightToLeft : (text: string) => text;
     return Object.fromEntries(
       Object.entries(english).map(([section, texts]) => [
         section,
-        { ...texts, ...usable(own[section], begin) },
+        { ...texts, ...usable(translatedLabels[section], markDirection) },
       ]),
     );
   }
 }
 
-const usable = (texts: Record<string, unknown> = {}, begin: (text: string) => string) =>
+const usable = (texts: Record<string, unknown> = {}, markDirection: (text: string) => string) =>
   Object.fromEntries(
     Object.entries(texts).flatMap(([key, text]) =>
-      typeof text === 'string' ? [[key, begin(text)]] : [],
+      typeof text === 'string' ? [[key, markDirection(text)]] : [],
     ),
   );
 

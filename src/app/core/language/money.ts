@@ -11,8 +11,8 @@ const formatCache = new Map<string, Intl.NumberFormat>();
 
 function formatOf(currencyCode: string): Intl.NumberFormat {
   const key = language() + currencyCode;
-  const known = formatCache.get(key);
-  if (known) return known;
+  const cachedFormat = formatCache.get(key);
+  if (cachedFormat) return cachedFormat;
   // Phones that don't know the language use English. A misspelled currency would cause an error, so "XXX", the code for an
   // unknown one, replaces it.
   const format = new Intl.NumberFormat([localeFor(language()), 'en'], {
@@ -56,24 +56,24 @@ const ignoredMarkPattern = /^(\p{L}*\p{Sc}|rs\.?|%|٪|\/-)$/iu;
  * ambiguous, as in "1.234", the app's language decides. Returns an empty text if this isn't a number. Of words, only "Rs" and
  * the field's `unit` may be typed with it, because others can change the number, as in "5 lakh" or "2 kg" for grams.
  */
-export function parseTypedNumber(typed: string, unit = ''): string {
-  const compact = toLatinDigits(typed)
+export function parseTypedNumber(typedText: string, unit = ''): string {
+  const compactText = toLatinDigits(typedText)
     .replace(/[\s\u200e\u200f\u061c'’٬]/g, '')
     .replace('٫', '.')
     .replace('−', '-');
-  const [, first = '', text = '', last = ''] = numberInTextPattern.exec(compact) ?? [];
+  const [, prefix = '', text = '', suffix = ''] = numberInTextPattern.exec(compactText) ?? [];
   const isKnown = (word: string) =>
     !word || ignoredMarkPattern.test(word) || word.toLowerCase() === unit.toLowerCase();
-  if (!isKnown(first) || !isKnown(last)) return '';
-  const [, before = text, mark, after = ''] = /^(.*)([.,])(\d*)$/.exec(text) ?? [];
+  if (!isKnown(prefix) || !isKnown(suffix)) return '';
+  const [, beforeMark = text, mark, afterMark = ''] = /^(.*)([.,])(\d*)$/.exec(text) ?? [];
   const isGrouped =
-    wholeNumberPattern.test(text) && (/[.,]/.test(before) || mark !== formatPartOf('decimal'));
-  const [digits, decimals] = isGrouped ? [text, ''] : [before, after];
+    wholeNumberPattern.test(text) && (/[.,]/.test(beforeMark) || mark !== formatPartOf('decimal'));
+  const [digits, decimals] = isGrouped ? [text, ''] : [beforeMark, afterMark];
   return wholeNumberPattern.test(digits) && /\d/.test(digits + decimals)
     ? digits.replace(/[.,]/g, '') + (decimals && `.${decimals}`)
     : '';
 }
 
 /** Whether something was typed that isn't a number. */
-export const isUnreadableNumber = (typed = ''): boolean =>
-  typed.trim() !== '' && !parseTypedNumber(typed);
+export const isUnreadableNumber = (typedText = ''): boolean =>
+  typedText.trim() !== '' && !parseTypedNumber(typedText);

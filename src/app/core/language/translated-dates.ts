@@ -109,17 +109,18 @@ const dateNameCache = new Map<string, Map<string, string>>();
 function getDateNames(code: string): Map<string, string> {
   const words = dateNameCache.get(code) ?? new Map<string, string>();
   if (words.size > 0) return words;
-  const own = customDateWords[code];
+  const customWords = customDateWords[code];
   for (const length of ['long', 'short'] as const) {
-    for (let at = 0; at < 7; at++) {
+    for (let dayIndex = 0; dayIndex < 7; dayIndex++) {
       // 1 January 2023 was a Sunday.
-      const day = Date.UTC(2023, 0, 1 + at);
+      const day = Date.UTC(2023, 0, 1 + dayIndex);
       const name =
-        own?.weekdays.split(' ')[at] ?? getDateFormat(code, { weekday: length }).format(day);
+        customWords?.weekdays.split(' ')[dayIndex] ??
+        getDateFormat(code, { weekday: length }).format(day);
       words.set(getDateFormat('en', { weekday: length }).format(day), name);
     }
-    for (const [at, name] of own?.months.split(' ').entries() ?? []) {
-      words.set(getDateFormat('en', { month: length }).format(Date.UTC(2023, at)), name);
+    for (const [monthIndex, name] of customWords?.months.split(' ').entries() ?? []) {
+      words.set(getDateFormat('en', { month: length }).format(Date.UTC(2023, monthIndex)), name);
     }
   }
   dateNameCache.set(code, words);
@@ -134,8 +135,8 @@ const unitsByAbbreviation: Partial<Record<string, TimeUnit>> = {
 };
 
 function formatDuration(count: string, unit: TimeUnit): string {
-  const own = customDateWords[language()]?.units[unit];
-  if (own) return `${count} ${own[Number(count) === 1 ? 0 : 1]}`;
+  const unitNames = customDateWords[language()]?.units[unit];
+  if (unitNames) return `${count} ${unitNames[Number(count) === 1 ? 0 : 1]}`;
   const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
   return new Intl.NumberFormat(localeFor(language()), format).format(Number(count));
 }
@@ -145,8 +146,8 @@ const englishMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' 
 /**
  * Changes dates from the forms that records have ("27-12-2026", "Mar 05, 2024", "March 08") to the app's order ("5 Mar 2024").
  */
-const reorderDates = (written: string): string =>
-  written
+const reorderDates = (text: string): string =>
+  text
     .replace(
       /\b(\d\d)-(\d\d)-(\d{4})\b/g,
       (_, day, month, year) => `${Number(day)} ${englishMonths[month - 1]} ${year}`,
@@ -166,11 +167,11 @@ const dateOrTimePattern = new RegExp(
 );
 
 /** Formats one date or time that `dateOrTimePattern` has found. Each language has its own order for the parts of a date. */
-function translateFoundDate(written: string, code: string): string {
-  const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
+function translateFoundDate(text: string, code: string): string {
+  const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(text) ?? [];
   const [, day, month = 'Jan', isLong, year] =
-    /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
-  const [, hour, minute, half] = /(\d\d):(\d\d)\s([AP])M$/.exec(written) ?? [];
+    /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(text) ?? [];
+  const [, hour, minute, amOrPm] = /(\d\d):(\d\d)\s([AP])M$/.exec(text) ?? [];
   // "4:30 PM", but "09:30" where the day has 24 hours.
   const isHalfDay = getDateFormat(code, { hour: 'numeric' }).resolvedOptions().hour12;
   const format = getDateFormat(code, {
@@ -179,53 +180,57 @@ function translateFoundDate(written: string, code: string): string {
     ...(year && { year: 'numeric' }),
     ...(hour && { hour: isHalfDay ? 'numeric' : '2-digit', minute: '2-digit' }),
   });
-  const moment = new Date(0);
-  moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
+  const date = new Date(0);
+  date.setUTCHours((Number(hour ?? 0) % 12) + (amOrPm === 'P' ? 12 : 0), Number(minute ?? 0));
   // Without a year, use any year in which this day falls on this weekday.
   const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
-  for (const each of years) {
-    moment.setUTCFullYear(each, englishMonths.indexOf(month), Number(day ?? 1));
-    const isThatDay = !weekday || englishWeekdays[moment.getUTCDay()] === weekday;
-    if (isThatDay && moment.getUTCDate() === Number(day ?? 1)) break;
+  for (const candidateYear of years) {
+    date.setUTCFullYear(candidateYear, englishMonths.indexOf(month), Number(day ?? 1));
+    const isThatDay = !weekday || englishWeekdays[date.getUTCDay()] === weekday;
+    if (isThatDay && date.getUTCDate() === Number(day ?? 1)) break;
   }
-  return format.format(moment).replace(/(?<!,) /g, '\u00a0');
+  return format.format(date).replace(/(?<!,) /g, '\u00a0');
 }
 
 /**
  * Translates a text with dates, times or durations from English, as some records have it, to the app's language. Example: "19
  * Dec, 08:30 PM".
  */
-export function translateDate(written: string): string {
+export function translateDate(text: string): string {
   const code = language();
   // Non-breaking spaces keep "10:30 am" on one line.
-  const whole = reorderDates(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
-  if (code === 'en') return shortenTimes(whole);
-  if (code in customDateWords) return translateWordByWord(shortenTimes(whole));
-  const found = whole.match(dateOrTimePattern) ?? [];
-  return whole
+  const reorderedText = reorderDates(text).replace(
+    /(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g,
+    '$1$2\u00a0',
+  );
+  if (code === 'en') return shortenTimes(reorderedText);
+  if (code in customDateWords) return translateWordByWord(shortenTimes(reorderedText));
+  const foundDates = reorderedText.match(dateOrTimePattern) ?? [];
+  return reorderedText
     .split(dateOrTimePattern)
     .map(
-      (between, at) =>
-        translateWordByWord(between) + (found[at] ? translateFoundDate(found[at], code) : ''),
+      (textBefore, index) =>
+        translateWordByWord(textBefore) +
+        (foundDates[index] ? translateFoundDate(foundDates[index], code) : ''),
     )
     .join('');
 }
 
-function translateWordByWord(written: string): string {
+function translateWordByWord(text: string): string {
   const words = getDateNames(language());
-  return written.replace(
+  return text.replace(
     /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
-    (part, count = '', short = '') => {
-      const unit = unitsByAbbreviation[short];
-      return unit ? formatDuration(count, unit) : (words.get(part) ?? part);
+    (match, count = '', abbreviation = '') => {
+      const unit = unitsByAbbreviation[abbreviation];
+      return unit ? formatDuration(count, unit) : (words.get(match) ?? match);
     },
   );
 }
 
 /** Formats a part of a countdown, such as "2d" or "04h". Its length stays the same while it counts. */
 export function formatShortDuration(count: number, unit: TimeUnit): string {
-  const own = customDateWords[language()];
-  if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]}`;
+  const customWords = customDateWords[language()];
+  if (customWords) return `${count} ${customWords.units[unit][count === 1 ? 0 : 1]}`;
   const minimumIntegerDigits = unit === 'day' ? 1 : 2;
   const format = { style: 'unit', unit, unitDisplay: 'narrow', minimumIntegerDigits } as const;
   return new Intl.NumberFormat(localeFor(language()), format).format(count);
@@ -233,7 +238,8 @@ export function formatShortDuration(count: number, unit: TimeUnit): string {
 
 /** Formats a past time in the app's language, such as "2 hours ago". */
 export function formatTimeAgo(count: number, unit: TimeUnit): string {
-  const own = customDateWords[language()];
-  if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]} ${own.ago}`;
+  const customWords = customDateWords[language()];
+  if (customWords)
+    return `${count} ${customWords.units[unit][count === 1 ? 0 : 1]} ${customWords.ago}`;
   return new Intl.RelativeTimeFormat(localeFor(language())).format(-count, unit);
 }

@@ -27,15 +27,16 @@ async function closeDialog(): Promise<boolean> {
  * Runs before a screen is left. If the browser's back button closes a dialog, the screen stays. If a form has unsaved changes,
  * the user is asked.
  */
-const canLeaveScreen: CanDeactivateFn<unknown> = async (_page, _route, _here, { url }) => {
+const canLeaveScreen: CanDeactivateFn<unknown> = async (_page, _route, _currentState, { url }) => {
   const way = injectBackNavigation();
   const isByBrowser =
     inject(Router).currentNavigation()?.trigger === 'popstate' && !way.isStartedByApp;
-  const behind = way.findReturnPosition(url);
-  const isLosing = behind !== undefined && inject(OpenForms).hasUnsavedChanges(behind);
+  const returnPosition = way.findReturnPosition(url);
+  const isLosingChanges =
+    returnPosition !== undefined && inject(OpenForms).hasUnsavedChanges(returnPosition);
   const shared = inject(SharedService);
   if (isByBrowser && (await closeDialog())) return false;
-  return !isLosing || shared.confirmDiscardingChanges();
+  return !isLosingChanges || shared.confirmDiscardingChanges();
 };
 
 export const withLeaveGuard = (route: Route): Route => ({

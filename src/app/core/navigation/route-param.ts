@@ -10,14 +10,18 @@ export const routeParam = (name: string, route = inject(ActivatedRoute).snapshot
 
 /**
  * Add this to the route of a screen that shows one record. If the URL has none of the parameters in `names` (separated by
- * spaces), the screen `chosenAt` opens, where the user can choose a record.
+ * spaces), the screen `fallbackUrl` opens, where the user can choose a record.
  */
-export const requireRouteParam = (names: string, chosenAt: string): Pick<Route, 'canActivate'> => ({
+export const requireRouteParam = (
+  names: string,
+  fallbackUrl: string,
+): Pick<Route, 'canActivate'> => ({
   canActivate: [
     (route: ActivatedRouteSnapshot) => {
       const router = inject(Router);
       return (
-        names.split(' ').some((name) => routeParam(name, route) !== '') || router.parseUrl(chosenAt)
+        names.split(' ').some((name) => routeParam(name, route) !== '') ||
+        router.parseUrl(fallbackUrl)
       );
     },
   ],

@@ -5,8 +5,8 @@ const videoLinkPattern =
 
 /** Returns the ID of a YouTube video. The text may also be a link to the video. Returns undefined if it is neither. */
 export function findYoutubeId(text: string): string | undefined {
-  const trimmed = text.trim();
-  return videoIdPattern.test(trimmed) ? trimmed : videoLinkPattern.exec(trimmed)?.[1];
+  const trimmedText = text.trim();
+  return videoIdPattern.test(trimmedText) ? trimmedText : videoLinkPattern.exec(trimmedText)?.[1];
 }
 
 /** Returns the address that opens a YouTube video. Some stores have saved a link instead of the video's ID. */

@@ -10,7 +10,7 @@ const waitTimes = { before: 15_000, forAnswer: 5000 };
  * the checks.
  */
 export function watchConnection(db: Firestore): () => void {
-  const look = async () => {
+  const checkConnection = async () => {
     const signal = AbortSignal.timeout(waitTimes.forAnswer);
     try {
       // Any response will do, even an error, because it shows that the connection works.
@@ -20,6 +20,6 @@ export function watchConnection(db: Firestore): () => void {
       await enableNetwork(db);
     }
   };
-  const clock = setInterval(() => void look(), waitTimes.before);
-  return () => clearInterval(clock);
+  const timer = setInterval(() => void checkConnection(), waitTimes.before);
+  return () => clearInterval(timer);
 }

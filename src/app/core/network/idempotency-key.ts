@@ -12,11 +12,12 @@ export class IdempotencyKey {
   /** The requests to which the server hasn't responded yet, by their content. */
   private readonly open = new Map<string, { id: string; at: number }>();
 
-  /** Returns the id to send with a request. `own` is the id to use if this isn't a retry. */
-  getId(request: unknown, own = newId()): string {
+  /** Returns the id to send with a request. `defaultId` is the id to use if this isn't a retry. */
+  getId(request: unknown, defaultId = newId()): string {
     const text = JSON.stringify(request);
-    const first = this.open.get(text);
-    const id = first && Date.now() - first.at < retryWindow ? first.id : own;
+    const firstAttempt = this.open.get(text);
+    const id =
+      firstAttempt && Date.now() - firstAttempt.at < retryWindow ? firstAttempt.id : defaultId;
     this.open.set(text, { id, at: Date.now() });
     return id;
   }
@@ -29,11 +30,11 @@ export class IdempotencyKey {
   async send<Answer>(
     request: unknown,
     call: (id: string) => Promise<Answer>,
-    own?: string,
+    defaultId?: string,
   ): Promise<Answer> {
-    const id = this.getId(request, own);
-    const answer = await call(id);
+    const id = this.getId(request, defaultId);
+    const response = await call(id);
     this.markAnswered(id);
-    return answer;
+    return response;
   }
 }

@@ -14,18 +14,18 @@ export class IdempotentWriter {
   /** The id of the next document. */
   id = newId();
 
-  /** `more` is stored too, but may differ between two attempts. */
-  async send(list: CollectionReference, record: object, more: object = {}): Promise<void> {
+  /** `extraFields` is stored too, but may differ between two attempts. */
+  async send(list: CollectionReference, record: object, extraFields: object = {}): Promise<void> {
     const ref = doc(list, this.id);
-    const first = await runTransaction(list.firestore, async (write) => {
-      const stands = (await write.get(ref)).data();
-      if (!stands) write.set(ref, { ...record, ...more });
-      return stands;
+    const earlierRecord = await runTransaction(list.firestore, async (transaction) => {
+      const storedRecord = (await transaction.get(ref)).data();
+      if (!storedRecord) transaction.set(ref, { ...record, ...extraFields });
+      return storedRecord;
     });
     this.id = newId();
-    const isOther = Object.entries(record).some(
-      ([name, value]) => !isDeepEqual(value, first?.[name]),
+    const isDifferent = Object.entries(record).some(
+      ([name, value]) => !isDeepEqual(value, earlierRecord?.[name]),
     );
-    if (first && isOther) throw new ConflictingRetryError();
+    if (earlierRecord && isDifferent) throw new ConflictingRetryError();
   }
 }

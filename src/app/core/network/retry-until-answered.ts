@@ -41,15 +41,15 @@ export const isTransientError = (error: unknown): boolean =>
 export async function retryUntilAnswered<T>(
   send: (isLate: () => boolean) => Promise<T>,
 ): Promise<T> {
-  const begun = Date.now();
+  const startTime = Date.now();
   for (let tries = 1; ; tries++) {
     try {
       return await withTimeout(send);
     } catch (cause) {
       if (!isTransientError(cause)) throw cause;
       // Phones can be wrong about being offline, so this only counts after a failure.
-      const most = navigator.onLine ? maxTries : maxTriesOffline;
-      if (tries >= most || Date.now() - begun > timeouts.inAll) {
+      const tryLimit = navigator.onLine ? maxTries : maxTriesOffline;
+      if (tries >= tryLimit || Date.now() - startTime > timeouts.inAll) {
         throw new UnansweredError("The server hasn't responded.", { cause });
       }
     }
@@ -62,12 +62,12 @@ export async function retryUntilAnswered<T>(
 /** Fails if there is no response in time. */
 export async function withTimeout<T>(send: (isLate: () => boolean) => Promise<T>): Promise<T> {
   let isLate = false;
-  let clock: ReturnType<typeof setTimeout> | undefined;
-  const end = new Promise<never>((_, fail) => {
-    clock = setTimeout(() => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
       isLate = true;
-      fail(Object.assign(new Error('No response in time.'), { code: 'deadline-exceeded' }));
+      reject(Object.assign(new Error('No response in time.'), { code: 'deadline-exceeded' }));
     }, timeouts.once);
   });
-  return Promise.race([send(() => isLate), end]).finally(() => clearTimeout(clock));
+  return Promise.race([send(() => isLate), timeout]).finally(() => clearTimeout(timer));
 }

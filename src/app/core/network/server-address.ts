@@ -13,8 +13,8 @@ const { apiKey, databaseURL, projectId } = environment.firebase;
 
 function findLocalServer(): LocalServer | undefined {
   if (!databaseURL.startsWith('http:')) return undefined;
-  const inBrowser = location.protocol.startsWith('http') && location.port !== '';
-  if (inBrowser) return { host: location.hostname, port: Number(location.port) };
+  const isInBrowser = location.protocol.startsWith('http') && location.port !== '';
+  if (isInBrowser) return { host: location.hostname, port: Number(location.port) };
   const { hostname, port } = new URL(databaseURL);
   return { host: hostname, port: Number(port) - 1 };
 }

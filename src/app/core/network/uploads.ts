@@ -38,18 +38,18 @@ export class Uploads {
   ): Promise<string> {
     const file = await this.check(content, kind);
     const { fileReference, getDownloadURL, uploadBytes } = await import('./file-store');
-    const stored = fileReference(path.replace('{ms}', this.newName()));
+    const fileRef = fileReference(path.replace('{ms}', this.newName()));
     try {
-      await uploadBytes(stored, file, { contentType: file.type || 'application/octet-stream' });
+      await uploadBytes(fileRef, file, { contentType: file.type || 'application/octet-stream' });
     } catch (error) {
       // The server refuses to overwrite a file with a unique name. If an earlier attempt has stored this one and only its
       // response got lost, its URL can be read.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
       const hasOwnName = path.includes('{ms}') || /^(chats|ordersCommentImgs)\//.test(path);
       if (!isRefused || !hasOwnName) throw error;
-      return getDownloadURL(stored).catch(() => Promise.reject(error));
+      return getDownloadURL(fileRef).catch(() => Promise.reject(error));
     }
-    return getDownloadURL(stored);
+    return getDownloadURL(fileRef);
   }
 
   /**

@@ -16,20 +16,20 @@ interface TrackingOptions {
  * Reports the phone's location as it moves, also while another app is open. Phones report every 30 metres. Returns a function
  * that stops it.
  */
-export async function watchPosition(wanted: TrackingOptions): Promise<() => void> {
-  let last = 0;
+export async function watchPosition(trackingOptions: TrackingOptions): Promise<() => void> {
+  let lastReportTime = 0;
   const onChange = (position?: { latitude: number; longitude: number } | null, error?: Error) => {
-    if (error) return wanted.failed(error);
-    if (!position || Date.now() - last < wanted.interval) return;
-    last = Date.now();
-    wanted.report({ lat: position.latitude, lng: position.longitude });
+    if (error) return trackingOptions.failed(error);
+    if (!position || Date.now() - lastReportTime < trackingOptions.interval) return;
+    lastReportTime = Date.now();
+    trackingOptions.report({ lat: position.latitude, lng: position.longitude });
   };
 
   if (!inPhoneApp()) {
     const { Geolocation } = await import('@capacitor/geolocation');
     const options = { enableHighAccuracy: true };
-    const id = await Geolocation.watchPosition(options, (fix, error?: Error) =>
-      onChange(fix?.coords, error),
+    const id = await Geolocation.watchPosition(options, (currentPosition, error?: Error) =>
+      onChange(currentPosition?.coords, error),
     );
     return () => void Geolocation.clearWatch({ id });
   }
@@ -37,8 +37,8 @@ export async function watchPosition(wanted: TrackingOptions): Promise<() => void
   const tracker = registerPlugin<BackgroundGeolocationPlugin>('BackgroundGeolocation');
   const id = await tracker.addWatcher(
     {
-      backgroundTitle: wanted.title,
-      backgroundMessage: wanted.message,
+      backgroundTitle: trackingOptions.title,
+      backgroundMessage: trackingOptions.message,
       requestPermissions: true,
       stale: false,
       distanceFilter: 30,

@@ -16,11 +16,11 @@ export const createPhoneLink = (phoneNumber = ''): string =>
  */
 export function toSafeUrl(address: string): string | undefined {
   const text = address.trim();
-  const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
+  const fullUrl = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
   try {
-    const { protocol } = new URL(full);
-    if (protocol === 'tel:') return createPhoneLink(full);
-    return allowedProtocols.includes(protocol) ? full : undefined;
+    const { protocol } = new URL(fullUrl);
+    if (protocol === 'tel:') return createPhoneLink(fullUrl);
+    return allowedProtocols.includes(protocol) ? fullUrl : undefined;
   } catch {
     return undefined;
   }
@@ -47,12 +47,12 @@ export async function openInAppBrowser(address: string): Promise<void> {
   const url = requireSafeUrl(address);
   if (inPhoneApp()) {
     const { Browser } = await import('@capacitor/browser');
-    let finished = () => {};
-    const closed = new Promise<void>((resolve) => (finished = resolve));
-    const listener = await Browser.addListener('browserFinished', () => finished());
+    let markClosed = () => {};
+    const whenClosed = new Promise<void>((resolve) => (markClosed = resolve));
+    const listener = await Browser.addListener('browserFinished', () => markClosed());
     try {
       await Browser.open({ url });
-      await closed;
+      await whenClosed;
     } finally {
       void listener.remove();
     }

@@ -1,12 +1,12 @@
 /** Lets the user choose files on this phone or computer. Returns an empty list if they cancel. */
 export function chooseFiles(
-  wanted: { accept?: string; multiple?: boolean; camera?: boolean } = {},
+  options: { accept?: string; multiple?: boolean; camera?: boolean } = {},
 ): Promise<File[]> {
   const input = document.createElement('input');
   input.type = 'file';
-  input.accept = wanted.accept ?? '';
-  input.multiple = wanted.multiple ?? false;
-  if (wanted.camera) input.capture = 'environment';
+  input.accept = options.accept ?? '';
+  input.multiple = options.multiple ?? false;
+  if (options.camera) input.capture = 'environment';
   input.hidden = true;
   // The input is part of the page until the user has chosen, because some web views would forget it otherwise.
   document.body.append(input);

@@ -11,10 +11,10 @@ const cancellationCodes = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
   if (!inPhoneApp()) return pickPictureFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
-  const taken = await ignoreCancellation(
+  const photo = await ignoreCancellation(
     Camera.takePhoto({ quality: 90, targetWidth: maxSideLength, targetHeight: maxSideLength }),
   );
-  return taken?.webPath ? [await shrinkPicture(taken.webPath, quality)] : [];
+  return photo?.webPath ? [await shrinkPicture(photo.webPath, quality)] : [];
 }
 
 /**
@@ -22,26 +22,29 @@ export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
  * cancels. A `limit` of 0 allows any number.
  */
 export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPicture[]> {
-  const several = limit !== 1;
+  const isMultiple = limit !== 1;
   if (!inPhoneApp())
-    return (await pickPictureFiles({ multiple: several }, quality)).slice(0, limit || undefined);
+    return (await pickPictureFiles({ multiple: isMultiple }, quality)).slice(0, limit || undefined);
   const { Camera, MediaTypeSelection } = await import('@capacitor/camera');
-  const chosen = await ignoreCancellation(
+  const selection = await ignoreCancellation(
     Camera.chooseFromGallery({
       mediaType: MediaTypeSelection.Photo,
-      allowMultipleSelection: several,
+      allowMultipleSelection: isMultiple,
       limit,
     }),
   );
   const pictures: ChosenPicture[] = [];
-  for (const { webPath } of chosen?.results ?? [])
+  for (const { webPath } of selection?.results ?? [])
     if (webPath) pictures.push(await shrinkPicture(webPath, quality));
   return pictures;
 }
 
-async function pickPictureFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
+async function pickPictureFiles(
+  options: { camera?: boolean; multiple?: boolean },
+  quality: number,
+) {
   const pictures: ChosenPicture[] = [];
-  for (const file of await chooseFiles({ ...from, accept: 'image/*' }))
+  for (const file of await chooseFiles({ ...options, accept: 'image/*' }))
     pictures.push(await shrinkFile(file, quality));
   return pictures;
 }
@@ -51,9 +54,9 @@ export function shrinkFile(file: File, quality = 50): Promise<ChosenPicture> {
   return shrinkPicture(address, quality).finally(() => URL.revokeObjectURL(address));
 }
 
-async function ignoreCancellation<T>(answer: Promise<T>): Promise<T | undefined> {
+async function ignoreCancellation<T>(request: Promise<T>): Promise<T | undefined> {
   try {
-    return await answer;
+    return await request;
   } catch (error) {
     if (cancellationCodes.includes((error as { code?: string }).code ?? '')) return undefined;
     throw error;
@@ -73,11 +76,11 @@ async function shrinkPicture(address: string, quality: number): Promise<ChosenPi
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(naturalWidth * scale);
   canvas.height = Math.round(naturalHeight * scale);
-  const pen = canvas.getContext('2d');
-  if (!pen) throw new Error('This device cannot scale pictures.');
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('This device cannot scale pictures.');
   // JPEGs can't be transparent: without a background, transparent parts would turn black.
-  pen.fillStyle = '#fff';
-  pen.fillRect(0, 0, canvas.width, canvas.height);
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/jpeg', quality / 100);
 }

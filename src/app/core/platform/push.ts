@@ -41,17 +41,17 @@ export async function requestPushPermission(): Promise<boolean> {
 }
 
 /** Calls `onChange` for each further notification, and for the one that started the app. */
-export async function onPushMessage(onChange: (notice: PushPayload) => void): Promise<void> {
+export async function onPushMessage(onChange: (payload: PushPayload) => void): Promise<void> {
   if (localServerUrl) return listenToLocalServer(onChange);
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await loadPlugin();
-  const handOver = (data: unknown, wasTapped: boolean) =>
+  const notifyApp = (data: unknown, wasTapped: boolean) =>
     onChange({ ...(data as Omit<PushPayload, 'wasTapped'>), wasTapped });
   await FirebaseMessaging.addListener('notificationActionPerformed', ({ notification }) =>
-    handOver(notification.data, true),
+    notifyApp(notification.data, true),
   );
   await FirebaseMessaging.addListener('notificationReceived', ({ notification }) =>
-    handOver(notification.data, false),
+    notifyApp(notification.data, false),
   );
 }
 
@@ -79,7 +79,7 @@ function deleteLocalToken(): void {
   forgetBrowserSecret('push');
 }
 
-function listenToLocalServer(onChange: (notice: PushPayload) => void): void {
+function listenToLocalServer(onChange: (payload: PushPayload) => void): void {
   const listen = () => {
     const source = new EventSource(localPushUrl());
     source.onmessage = ({ data }) => void showNotification(JSON.parse(data), onChange);
@@ -90,24 +90,24 @@ function listenToLocalServer(onChange: (notice: PushPayload) => void): void {
   };
   // The server sends to only one listener for each token, and all tabs of a browser share a token. So one tab listens, and the
   // others wait until it closes.
-  const forEver = () => {
+  const listenForever = () => {
     listen();
     return new Promise<never>(() => {});
   };
-  if (navigator.locks) void navigator.locks.request('push', forEver);
+  if (navigator.locks) void navigator.locks.request('push', listenForever);
   else listen();
 }
 
 async function showNotification(
-  notice: LocalNotification,
-  onChange: (notice: PushPayload) => void,
+  notification: LocalNotification,
+  onChange: (payload: PushPayload) => void,
 ) {
-  onChange({ ...notice.data, wasTapped: false });
+  onChange({ ...notification.data, wasTapped: false });
   const { defineCustomElement } = await import('@ionic/core/components/ion-toast.js');
   defineCustomElement();
   const toast = await toastController.create({
-    header: notice.title,
-    message: notice.body,
+    header: notification.title,
+    message: notification.body,
     ...getPositionBelowHeader(),
     swipeGesture: 'vertical',
     duration: 8000,
@@ -115,7 +115,7 @@ async function showNotification(
   });
   toast.addEventListener('click', () => {
     void toast.dismiss();
-    onChange({ ...notice.data, wasTapped: true });
+    onChange({ ...notification.data, wasTapped: true });
   });
   // The next screen may have buttons in this place. `capture` is needed, because Ionic's event doesn't bubble.
   const close = () => void toast.dismiss();

@@ -22,12 +22,12 @@ export function forgetBrowserSecret(purpose: Purpose): void {
   dispatchEvent(new StorageEvent('storage', { key }));
 }
 
-/** Calls `then` when this tab or another one forgets the secret. */
-export function onSecretForgotten(purpose: Purpose, then: () => void): void {
+/** Calls `onForgotten` when this tab or another one forgets the secret. */
+export function onSecretForgotten(purpose: Purpose, onForgotten: () => void): void {
   const onChange = ({ key, newValue }: StorageEvent) => {
     if (key !== storageKeyOf(purpose) || newValue) return;
     removeEventListener('storage', onChange);
-    then();
+    onForgotten();
   };
   addEventListener('storage', onChange);
 }

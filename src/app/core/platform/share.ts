@@ -20,16 +20,16 @@ export async function share({
   pictures = [],
   link,
 }: ShareContent): Promise<'sheet' | 'clipboard'> {
-  const sheet = { title: subject, text, url: link };
+  const content = { title: subject, text, url: link };
   if (inPhoneApp()) {
     const { Share } = await import('@capacitor/share');
     const files = await savePictureFiles(pictures);
-    await ignoreCancellation(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
+    await ignoreCancellation(Share.share({ ...content, ...(files.length > 0 && { files }) }));
     return 'sheet';
   }
   // Browsers allow sharing and copying only right after a tap, so nothing may be awaited before it.
   if ('share' in navigator) {
-    await ignoreCancellation(navigator.share(sheet));
+    await ignoreCancellation(navigator.share(content));
     return 'sheet';
   }
   await copyText([text, link].filter(Boolean).join('\n'));
@@ -37,9 +37,9 @@ export async function share({
 }
 
 /** Ignores the error that comes if the user cancels. */
-async function ignoreCancellation(sharing: Promise<unknown>): Promise<void> {
+async function ignoreCancellation(request: Promise<unknown>): Promise<void> {
   try {
-    await sharing;
+    await request;
   } catch (error) {
     if (!/cancel|abort/i.test(String(error))) throw error;
   }
@@ -58,14 +58,14 @@ export async function sharePicturesToWhatsApp(pictures: string[]): Promise<void>
 async function savePictureFiles(pictures: string[]): Promise<string[]> {
   if (pictures.length === 0) return [];
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  const saved = pictures.map(async (picture, index) => {
+  const fileWrites = pictures.map(async (picture, index) => {
     const path = `share-${index}.jpg`;
     const data = await readPictureData(picture);
     const { uri } = await Filesystem.writeFile({ path, data, directory: Directory.Cache });
     return uri;
   });
-  const answers = await Promise.allSettled(saved);
-  return answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+  const results = await Promise.allSettled(fileWrites);
+  return results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
 }
 
 async function readPictureData(picture: string): Promise<string> {

@@ -28,21 +28,21 @@ export function sendCode(auth: Auth, phoneNumber: string): Promise<string> {
 
 async function sendCodeFromPhone(phoneNumber: string): Promise<string> {
   const { FirebaseAuthentication: plugin } = await loadPlugin();
-  let sent = (_verificationId: string) => {};
-  let failed = (_error: Error) => {};
-  const answer = new Promise<string>((resolve, reject) => {
-    sent = resolve;
-    failed = reject;
+  let onCodeSent = (_verificationId: string) => {};
+  let onFailed = (_error: Error) => {};
+  const codeSent = new Promise<string>((resolve, reject) => {
+    onCodeSent = resolve;
+    onFailed = reject;
   });
   const listeners = await Promise.all([
-    plugin.addListener('phoneCodeSent', ({ verificationId }) => sent(verificationId)),
+    plugin.addListener('phoneCodeSent', ({ verificationId }) => onCodeSent(verificationId)),
     plugin.addListener('phoneVerificationFailed', ({ message }) =>
-      failed(createCodedError(message)),
+      onFailed(createCodedError(message)),
     ),
   ]);
   try {
     const request = plugin.signInWithPhoneNumber({ phoneNumber, timeout: 0, skipNativeAuth: true });
-    return (await Promise.all([answer, request]))[0];
+    return (await Promise.all([codeSent, request]))[0];
   } finally {
     for (const listener of listeners) void listener.remove();
   }
@@ -57,13 +57,13 @@ function createCodedError(message: string): Error {
 }
 
 async function sendCodeFromBrowser(auth: Auth, phoneNumber: string): Promise<string> {
-  const box = document.body.appendChild(document.createElement('div'));
-  const verifier = new RecaptchaVerifier(auth, box, { size: 'invisible' });
+  const container = document.body.appendChild(document.createElement('div'));
+  const verifier = new RecaptchaVerifier(auth, container, { size: 'invisible' });
   try {
     return (await signInWithPhoneNumber(auth, phoneNumber, verifier)).verificationId;
   } finally {
     verifier.clear();
-    box.remove();
+    container.remove();
   }
 }
 

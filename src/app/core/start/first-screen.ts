@@ -12,8 +12,8 @@ const pictureTimeout = 3000;
 const checkInterval = 200;
 
 const firstUserInput = new Promise<void>((resolve) => {
-  for (const kind of ['pointerdown', 'keydown'])
-    addEventListener(kind, () => resolve(), { capture: true, once: true });
+  for (const eventName of ['pointerdown', 'keydown'])
+    addEventListener(eventName, () => resolve(), { capture: true, once: true });
 });
 
 /** Tells when the first screen is ready. Await `ready` before work that can wait, so that it doesn't slow down the start. */
@@ -30,8 +30,10 @@ export class FirstScreenReady {
   readonly ready = this.visible.then(() => Promise.race([this.waitForPictures(), firstUserInput]));
 
   private async waitUntilDrawn(): Promise<void> {
-    const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
-    await firstValueFrom(arrived);
+    const navigationEnds = this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+    );
+    await firstValueFrom(navigationEnds);
     // Ionic renders a page while it is still invisible, so wait until it is shown.
     do await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
     while (document.querySelector(openingScreenSelector));
@@ -39,8 +41,8 @@ export class FirstScreenReady {
   }
 
   private async waitForPictures(): Promise<void> {
-    const end = performance.now() + pictureTimeout;
+    const endTime = performance.now() + pictureTimeout;
     do await new Promise((resolve) => setTimeout(resolve, checkInterval));
-    while (isVisiblePictureLoading() && performance.now() < end);
+    while (isVisiblePictureLoading() && performance.now() < endTime);
   }
 }

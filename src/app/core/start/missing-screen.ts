@@ -16,10 +16,10 @@ export function reopenInNewerVersion({ error, url }: NavigationError): void {
   // During the start there is no earlier screen to stay on, so the whole start has failed.
   if (!router.navigated) return handleStartError(error);
   if (!isModuleLoadError(error)) return;
-  const given = router.currentNavigation()?.extras.state;
+  const navigationState = router.currentNavigation()?.extras.state;
   const [shared, labels] = [inject(SharedService), inject(LabelService)];
-  const isOpened = reloadIfOnline(url, () => pushHistoryEntry(url, given));
-  void isOpened.then(async (yes) => {
-    if (!yes) await shared.presentToast(labels.text('SHARED.some_issue_msg'));
+  const isOpened = reloadIfOnline(url, () => pushHistoryEntry(url, navigationState));
+  void isOpened.then(async (isReloading) => {
+    if (!isReloading) await shared.presentToast(labels.text('SHARED.some_issue_msg'));
   });
 }

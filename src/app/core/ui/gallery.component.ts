@@ -72,9 +72,9 @@ export class GalleryComponent {
     // Listen here instead of in the template, because Angular would then check the page at every pixel.
     afterNextRender(() => {
       const strip = this.strip().nativeElement;
-      const moved = () =>
+      const onScroll = () =>
         this.currentIndex.set(Math.round(Math.abs(strip.scrollLeft) / strip.clientWidth));
-      strip.addEventListener('scroll', moved, { passive: true });
+      strip.addEventListener('scroll', onScroll, { passive: true });
     });
     // When the pictures change, start with the first one again.
     effect(() => {

@@ -77,9 +77,9 @@ export class ImagePreloader implements OnChanges {
     if (!this.picture.src || isPlaceholder(this.picture)) this.picture.src = transparentPixel;
     if (!('IntersectionObserver' in window)) return void this.load(address);
     this.visibilityObserver = new IntersectionObserver(
-      (entries, near) => {
+      (entries, observer) => {
         if (!entries.some((entry) => entry.isIntersecting)) return;
-        near.disconnect();
+        observer.disconnect();
         void this.load(address);
       },
       // The first margin applies to the page, the second one to scrolling elements within it.
@@ -89,9 +89,9 @@ export class ImagePreloader implements OnChanges {
   }
 
   private async load(address: string): Promise<void> {
-    const hasCome = await canLoadPicture(address);
+    const hasLoaded = await canLoadPicture(address);
     if (address !== this.pictureUrl()) return;
-    if (hasCome) this.picture.src = address;
+    if (hasLoaded) this.picture.src = address;
     else if (this.picture.src === transparentPixel) showPlaceholder(this.picture, address);
   }
 }

@@ -25,9 +25,9 @@ export class LinkedTextComponent {
   protected readonly parts = computed(() =>
     this.text()
       .split(urlPattern)
-      .map((text, position) => ({
+      .map((text, index) => ({
         text,
-        link: position % 2 === 1 && (/^www/i.test(text) ? `http://${text}` : text),
+        link: index % 2 === 1 && (/^www/i.test(text) ? `http://${text}` : text),
       })),
   );
 }

@@ -64,27 +64,27 @@ export class ListEndComponent {
   private endObserver?: IntersectionObserver;
 
   constructor() {
-    const changes = new MutationObserver((all) => {
-      if (!all.some(isRowChange)) return;
+    const rowObserver = new MutationObserver((mutations) => {
+      if (!mutations.some(isRowChange)) return;
       this.hasNewRows = true;
       this.observeAgain();
     });
-    let isGone = false;
-    const watch = async () => {
+    let isDestroyed = false;
+    const startObserving = async () => {
       const content = this.element.closest('ion-content');
       const root = this.element.closest(scrollerSelector) ?? (await content?.getScrollElement());
-      if (isGone) return;
-      const goOn = (seen: IntersectionObserverEntry[]) => {
-        if (seen.at(-1)!.isIntersecting) void this.loadMore();
+      if (isDestroyed) return;
+      const onIntersection = (entries: IntersectionObserverEntry[]) => {
+        if (entries.at(-1)!.isIntersecting) void this.loadMore();
       };
-      this.endObserver = new IntersectionObserver(goOn, {
+      this.endObserver = new IntersectionObserver(onIntersection, {
         root,
         rootMargin: `${this.nearDistance()}%`,
       });
       this.observeAgain();
-      changes.observe(this.element.parentElement!, { childList: true, subtree: true });
+      rowObserver.observe(this.element.parentElement!, { childList: true, subtree: true });
     };
-    afterNextRender(() => void watch());
+    afterNextRender(() => void startObserving());
     // Check again after each change: new rows reach the list only after `more` has resolved, and some were loaded by other code.
     effect(() => {
       this.rows()?.isComplete();
@@ -93,9 +93,9 @@ export class ListEndComponent {
       this.observeAgain();
     });
     inject(DestroyRef).onDestroy(() => {
-      isGone = true;
+      isDestroyed = true;
       this.endObserver?.disconnect();
-      changes.disconnect();
+      rowObserver.disconnect();
     });
   }
 

@@ -16,8 +16,8 @@ import type { RenderedRows } from './rendered-rows';
 /** The number of rows in a block. It fills whole lines of two, three or four cards. */
 const rowsPerBlock = 24;
 
-const areSame = (some: unknown[], others: unknown[]) =>
-  some.length === others.length && some.every((row, n) => row === others[n]);
+const areSame = (rows: unknown[], otherRows: unknown[]) =>
+  rows.length === otherRows.length && rows.every((row, n) => row === otherRows[n]);
 
 /**
  * A block of rows. Angular checks it only when one of its rows changes, and the browser skips it while it is off-screen
@@ -63,7 +63,7 @@ export class RowsDirective<T> {
   readonly row = inject<TemplateRef<{ $implicit: T }>>(TemplateRef);
 
   constructor() {
-    const place = inject(ViewContainerRef);
+    const viewContainer = inject(ViewContainerRef);
     const injector = inject(Injector);
     const blocks: ComponentRef<BlockComponent>[] = [];
     effect(() => {
@@ -71,7 +71,9 @@ export class RowsDirective<T> {
       const count = Math.ceil(rows.length / rowsPerBlock);
       for (const block of blocks.splice(count)) block.destroy();
       for (let n = 0; n < count; n++) {
-        const { instance } = (blocks[n] ??= place.createComponent(BlockComponent, { injector }));
+        const { instance } = (blocks[n] ??= viewContainer.createComponent(BlockComponent, {
+          injector,
+        }));
         instance.rows.set(rows.slice(n * rowsPerBlock, (n + 1) * rowsPerBlock));
         instance.isFull.set(n < count - 1);
       }

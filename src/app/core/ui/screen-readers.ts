@@ -13,10 +13,10 @@ export const hideIconsFromScreenReaders = (): Promise<void> =>
  * Removes Ionic's English name "search text" from search fields, so that screen readers use the placeholder. Also names the
  * button that clears the field.
  */
-export const labelSearchFields = (clear: () => string): Promise<void> =>
-  onElementLoad('ion-searchbar', 'componentDidLoad', (bar) => {
-    bar.querySelector('input')?.removeAttribute('aria-label');
-    bar.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', clear());
+export const labelSearchFields = (getClearLabel: () => string): Promise<void> =>
+  onElementLoad('ion-searchbar', 'componentDidLoad', (searchbar) => {
+    searchbar.querySelector('input')?.removeAttribute('aria-label');
+    searchbar.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', getClearLabel());
   });
 
 /**
@@ -71,13 +71,13 @@ const dialogKinds = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
  * counts dialogs that are closing: if two close at about the same time, the screen would stay hidden.
  */
 export function unhideScreenAfterDialogs(): void {
-  const open = new Set<EventTarget | null>();
+  const openDialogs = new Set<EventTarget | null>();
   const isOpen = (dialog: EventTarget | null) => (dialog as HTMLElement).isConnected;
   for (const kind of dialogKinds) {
-    document.addEventListener(`ion${kind}WillPresent`, ({ target }) => open.add(target));
+    document.addEventListener(`ion${kind}WillPresent`, ({ target }) => openDialogs.add(target));
     document.addEventListener(`ion${kind}WillDismiss`, ({ target }) => {
-      open.delete(target);
-      if ([...open].some(isOpen)) return;
+      openDialogs.delete(target);
+      if ([...openDialogs].some(isOpen)) return;
       document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
       document.body.classList.remove('backdrop-no-scroll');
     });

@@ -74,8 +74,8 @@ export class SortableRowsComponent<T extends Row> {
   readonly retry = output();
 
   protected readonly found = computed(() => {
-    const wanted = this.search().trim().toLocaleLowerCase();
-    return this.rows()?.filter((row) => nameOf(row).toLocaleLowerCase().includes(wanted));
+    const searchText = this.search().trim().toLocaleLowerCase();
+    return this.rows()?.filter((row) => nameOf(row).toLocaleLowerCase().includes(searchText));
   });
   protected readonly renderedRows = new RenderedRows(() => this.found() ?? [], 15);
   protected readonly nameOf = nameOf;

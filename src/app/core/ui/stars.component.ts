@@ -57,9 +57,9 @@ export class StarsComponent {
   readonly picked = output<number>();
 
   protected readonly icons = computed(() =>
-    [1, 2, 3, 4, 5].map((place) => {
-      if (this.rating() >= place) return 'star';
-      return this.rating() >= place - 0.5 ? 'star-half' : 'star-outline';
+    [1, 2, 3, 4, 5].map((starNumber) => {
+      if (this.rating() >= starNumber) return 'star';
+      return this.rating() >= starNumber - 0.5 ? 'star-half' : 'star-outline';
     }),
   );
 

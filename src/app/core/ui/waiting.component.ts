@@ -70,20 +70,20 @@ export class WaitingComponent {
   constructor() {
     this.startOverdueTimer();
     inject(DestroyRef).onDestroy(() => clearTimeout(this.overdueTimer));
-    let asker = this.session.uid();
+    let previousUid = this.session.uid();
     effect(() => {
       const uid = this.session.uid();
       // Try again after a sign-in, because this user may be allowed to see the content.
-      if (uid !== asker) untracked(() => this.again());
-      asker = uid;
+      if (uid !== previousUid) untracked(() => this.again());
+      previousUid = uid;
     });
     effect((onCleanup) => {
       if (this.failure() !== true) return;
-      const clock = setInterval(() => {
+      const timer = setInterval(() => {
         this.isRetrying.set(true);
         this.retry.emit();
       }, retryInterval);
-      onCleanup(() => clearInterval(clock));
+      onCleanup(() => clearInterval(timer));
     });
   }
 

@@ -28,9 +28,9 @@ export class OrderTimelineComponent {
 
   protected readonly steps = computed(() => {
     const { status, timeline } = this.order();
-    const way = endedOrderStatuses[status] ?? usualStatuses;
+    const statuses = endedOrderStatuses[status] ?? usualStatuses;
     const isOnTheWay = needsDelivery(this.order()) || timeline?.Dispatched;
-    const steps = isOnTheWay ? way : way.filter((step) => step !== 'Dispatched');
+    const steps = isOnTheWay ? statuses : statuses.filter((step) => step !== 'Dispatched');
     return steps.map((step) => ({
       label: step === 'Pending' ? ('SHARED.placed' as const) : statusLabel(this.order(), step),
       time: toDate(timeline?.[step]?.time),

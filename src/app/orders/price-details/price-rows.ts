@@ -29,13 +29,13 @@ export function createPriceRows(
   section: PriceLabelSection,
   taxType: string,
 ): PriceDetailsRow[] {
-  const own = (key: string) => ({ label: `${section}.${key}` });
+  const createLabel = (key: string) => ({ label: `${section}.${key}` });
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
-  const charges: PriceDetailsRow[] = [
-    createSavingRow(own('offer_discount'), order.discountOnMrp),
+  const chargeRows: PriceDetailsRow[] = [
+    createSavingRow(createLabel('offer_discount'), order.discountOnMrp),
     {
-      ...createSavingRow(own('coupon_discount'), order.couponDiscount),
+      ...createSavingRow(createLabel('coupon_discount'), order.couponDiscount),
       couponName: isPaying ? '' : order.couponName,
     },
     createSavingRow({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
@@ -51,29 +51,33 @@ export function createPriceRows(
     { title: { label: 'SHARED.add_ons_price' }, amount: order.totalAddonsPrice },
     { title: { name: taxType }, amount: order.defaultGst && itemsTax(order) },
   ];
-  const unavailable: PriceDetailsRow = {
+  const unavailableRow: PriceDetailsRow = {
     title: { label: 'USER_ORDER_DETAILS.total_unavailable' },
     amount: -unavailablePrice(order),
   };
-  const total = (amount: number): PriceDetailsRow => ({
-    title: own('total_amount'),
+  const createTotalRow = (amount: number): PriceDetailsRow => ({
+    title: createLabel('total_amount'),
     amount,
     kind: 'total',
   });
 
   const rows: PriceDetailsRow[] = [
-    { title: own('total_mrp'), amount: listPriceWithoutTax(order) },
-    ...charges.filter(hasAmount),
+    { title: createLabel('total_mrp'), amount: listPriceWithoutTax(order) },
+    ...chargeRows.filter(hasAmount),
     isStorePickup(order)
-      ? { title: own('store_pickup_charges'), amount: order.storePickupObj?.charges }
-      : { title: own('delivery'), amount: order.delivery || undefined },
-    ...[unavailable].filter(hasAmount),
+      ? { title: createLabel('store_pickup_charges'), amount: order.storePickupObj?.charges }
+      : { title: createLabel('delivery'), amount: order.delivery || undefined },
+    ...[unavailableRow].filter(hasAmount),
   ];
   // At checkout, the wallet's part is shown in a section of its own. Later, it is listed above the amount to pay.
-  if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, total(order.totalAmountToPaid)];
+  if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, createTotalRow(order.totalAmountToPaid)];
   if (section === 'ORDER_PAYMENT')
-    return [...rows, ...createWalletRows(order), total(amountAfterWallet(order))];
-  return [...rows, total(order.totalAmountToPaid), ...createPaymentRows(order, own)];
+    return [...rows, ...createWalletRows(order), createTotalRow(amountAfterWallet(order))];
+  return [
+    ...rows,
+    createTotalRow(order.totalAmountToPaid),
+    ...createPaymentRows(order, createLabel),
+  ];
 }
 
 const createTitle = (name: string | undefined, label: string): PriceDetailsRow['title'] =>
@@ -99,25 +103,31 @@ function createWalletRows(order: Order): PriceDetailsRow[] {
 /** Returns the rows below the total, if the order is paid in several ways: each part, and the amount that is left. */
 function createPaymentRows(
   order: Order,
-  own: (key: string) => PriceDetailsRow['title'],
+  createLabel: (key: string) => PriceDetailsRow['title'],
 ): PriceDetailsRow[] {
   const { partialPayment: split } = order;
-  const online = split?.status && split.online.completed ? split.online.amount : 0;
-  const parts: PriceDetailsRow[] = [
+  const onlineAmount = split?.status && split.online.completed ? split.online.amount : 0;
+  const paymentRows: PriceDetailsRow[] = [
     ...createWalletRows(order),
-    { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
+    { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -onlineAmount },
   ].filter(hasAmount);
   // Nobody has to pay the rest of an order that was cancelled, rejected or returned. A transfer may never arrive.
   const hasPaid = isPaymentReceived(order);
-  if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
-  const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
-  if (roundToCents(rest) === 0) return parts;
+  if (paymentRows.length === 0 || (hasEndedEarly(order) && !hasPaid)) return paymentRows;
+  const remainingAmount = paymentRows.reduce(
+    (sum, { amount = 0 }) => sum + amount,
+    order.totalAmountToPaid,
+  );
+  if (roundToCents(remainingAmount) === 0) return paymentRows;
   // Items were taken off after this part had been paid, so the difference was refunded to the wallet.
-  if (rest < 0) {
+  if (remainingAmount < 0) {
     return [
-      ...parts,
-      { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: roundToCents(-rest) },
+      ...paymentRows,
+      { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: roundToCents(-remainingAmount) },
     ];
   }
-  return [...parts, { title: own(hasPaid ? 'amount_paid' : 'amount_payable'), amount: rest }];
+  return [
+    ...paymentRows,
+    { title: createLabel(hasPaid ? 'amount_paid' : 'amount_payable'), amount: remainingAmount },
+  ];
 }

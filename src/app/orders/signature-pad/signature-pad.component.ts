@@ -58,9 +58,9 @@ export class SignaturePadComponent {
       maxWidth: 1.5,
       backgroundColor: 'white',
     });
-    const kept = this.draftSignature();
-    if (kept) await this.pad.fromDataURL(kept, { ratio: 1 });
-    this.isEmpty.set(!kept);
+    const draft = this.draftSignature();
+    if (draft) await this.pad.fromDataURL(draft, { ratio: 1 });
+    this.isEmpty.set(!draft);
     this.pad.addEventListener('endStroke', () => {
       this.isEmpty.set(false);
       this.signatureChanged.emit(this.pad!.toDataURL());

@@ -82,8 +82,8 @@ export class DeliveryTimeChoice {
   /** Whether the customer has to choose a time slot. Those who choose a day give up a delivery as soon as possible. */
   private readonly isRequired = computed(() => {
     const order = this.order()!;
-    const wished = this.selectedDate() ? { ...order, instantDelivery: undefined } : order;
-    return mustChooseDeliveryTime(this.settings(), wished);
+    const updatedOrder = this.selectedDate() ? { ...order, instantDelivery: undefined } : order;
+    return mustChooseDeliveryTime(this.settings(), updatedOrder);
   });
   /** Whether the customer can choose a delivery time. */
   readonly isOffered = computed(
@@ -165,9 +165,13 @@ export class DeliveryTimeChoice {
    */
   orderFields(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
-    const chosen = this.isOffered() && !this.isAgreedTimeValid() ? this.selectedDate() : undefined;
-    if (chosen)
-      return { scheduledDate: toLocalDateString(chosen), scheduledTime: this.selectedTime() ?? '' };
+    const chosenDate =
+      this.isOffered() && !this.isAgreedTimeValid() ? this.selectedDate() : undefined;
+    if (chosenDate)
+      return {
+        scheduledDate: toLocalDateString(chosenDate),
+        scheduledTime: this.selectedTime() ?? '',
+      };
     return this.isAgreedTimeOver()
       ? { scheduledDate: '', scheduledTime: '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };

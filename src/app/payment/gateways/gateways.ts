@@ -75,7 +75,7 @@ export class Gateways {
    * `findManualPaymentMethods`.
    */
   async findMethodsForOrders(): Promise<PaymentMethod[]> {
-    const [ways] = await Promise.all([
+    const [methods] = await Promise.all([
       Promise.all(
         this.methodsAndGateways.map(async (entry) =>
           'rows' in entry ? this.findMethodsOfGateway(entry) : [entry],
@@ -83,18 +83,18 @@ export class Gateways {
       ),
       this.countStarted(),
     ]);
-    return ways.flat().filter(({ gateway }) => !gateway || !this.isOnlinePaymentBlocked());
+    return methods.flat().filter(({ gateway }) => !gateway || !this.isOnlinePaymentBlocked());
   }
 
   private async countStarted(): Promise<void> {
-    const started = query(
+    const paymentsQuery = query(
       collection(this.db, 'begunPayments'),
       where('userId', '==', this.session.uid()),
       where('isOpen', '==', true),
     );
-    const { docs } = await getDocsFromServer(started);
-    const times = docs.map((payment) => toDate(payment.get('createdAt'))!);
-    this.isOnlinePaymentBlocked.set(!canPayOnline(times, new Date(), this.store.timeZone()));
+    const { docs } = await getDocsFromServer(paymentsQuery);
+    const startTimes = docs.map((payment) => toDate(payment.get('createdAt'))!);
+    this.isOnlinePaymentBlocked.set(!canPayOnline(startTimes, new Date(), this.store.timeZone()));
   }
 
   /** Returns the payment methods for everything else, such as bookings and wallets. */
@@ -110,5 +110,5 @@ export class Gateways {
   }
 }
 
-export const isGatewayPaymentMethod = (way: PaymentMethod): way is GatewayPaymentMethod =>
-  way.gateway !== undefined;
+export const isGatewayPaymentMethod = (method: PaymentMethod): method is GatewayPaymentMethod =>
+  method.gateway !== undefined;

@@ -13,7 +13,7 @@ export interface PaypalSettings extends GatewaySettings {
 export interface PaypalButtonCallbacks {
   /** Returns the id of PayPal's order. */
   createOrder: () => Promise<string>;
-  onApprove: (agreed: { orderID: string }) => Promise<void>;
+  onApprove: (approval: { orderID: string }) => Promise<void>;
 }
 
 /** The parts of PayPal's script that the PayPal modal uses. */

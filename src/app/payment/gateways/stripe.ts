@@ -15,12 +15,12 @@ export interface StripeSettings extends GatewaySettings {
 /** The parts of Stripe's script that the card modal uses. */
 export interface StripeClient {
   elements(): { create(type: 'card', options: { style: object }): StripeCardField };
-  createPaymentMethod(asked: {
+  createPaymentMethod(options: {
     type: 'card';
     card: StripeCardField;
   }): Promise<{ paymentMethod?: { id: string }; error?: StripeError }>;
   /** Lets the card's bank ask the customer to confirm the payment. */
-  handleNextAction(asked: { clientSecret: string }): Promise<object>;
+  handleNextAction(options: { clientSecret: string }): Promise<object>;
 }
 
 export interface StripeCardField {

@@ -49,7 +49,7 @@ export class OfferedPaymentMethodsComponent {
     const amounts = this.amounts();
     if (amounts.isSplit()) return {};
     return Object.fromEntries(
-      this.methods().map((way) => [way.choice, amounts.getBreakdown(way).fee.charge]),
+      this.methods().map((method) => [method.choice, amounts.getBreakdown(method).fee.charge]),
     );
   });
 

@@ -73,6 +73,6 @@ export class PaymentMethodListComponent<Way extends PaymentMethod> {
   /** Labels that several gateways share. Their rows also show the gateway's name. */
   protected readonly duplicateLabels = computed(() => {
     const labels = this.methods().map(({ label }) => label);
-    return new Set(labels.filter((label, at) => label && labels.indexOf(label) !== at));
+    return new Set(labels.filter((label, index) => label && labels.indexOf(label) !== index));
   });
 }

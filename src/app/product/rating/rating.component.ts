@@ -62,8 +62,8 @@ export class RatingComponent {
   }
 
   protected async openImageActionSheet(): Promise<void> {
-    const added = (await this.pictures.pickSeveral()).map((url) => ({ url }));
-    this.photos.update((photos) => [...photos, ...added].slice(0, this.maxPhotos));
+    const newPhotos = (await this.pictures.pickSeveral()).map((url) => ({ url }));
+    this.photos.update((photos) => [...photos, ...newPhotos].slice(0, this.maxPhotos));
   }
 
   protected removeImage(index: number): void {

@@ -56,9 +56,9 @@ export class CatalogueTreeComponent {
   protected getSubCategories(id: string): void {
     this.listOfSubcategoriesInView.update((open) => ({ ...open, [id]: !open[id] }));
     if (this.listOfSubcategories()[id]) return;
-    const found = new AsyncValue(() => this.categories.getActiveSubcategories(id));
-    this.listOfSubcategories.update((lists) => ({ ...lists, [id]: found }));
-    void found.load();
+    const subcategories = new AsyncValue(() => this.categories.getActiveSubcategories(id));
+    this.listOfSubcategories.update((lists) => ({ ...lists, [id]: subcategories }));
+    void subcategories.load();
   }
 
   protected getAllBrands(): void {

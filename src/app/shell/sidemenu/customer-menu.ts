@@ -32,8 +32,8 @@ import type { MenuContext, MenuGroup } from './menu-entry';
 export function createCustomerMenu(context: MenuContext): MenuGroup[] {
   const { appointmentFeature, membership, referralFeature } = context.environment;
   const { externalContact, storePhone } = context.store;
-  const signedIn = context.isSignedIn;
-  const invites = signedIn && context.has.referral;
+  const isSignedIn = context.isSignedIn;
+  const canInvite = isSignedIn && context.has.referral;
   return [
     [
       { label: 'SIDEMENU.home', icon: homeOutline, route: 'tabs/tabs/shop-categories' },
@@ -51,7 +51,7 @@ export function createCustomerMenu(context: MenuContext): MenuGroup[] {
         icon: constructOutline,
         glyph: 'accept',
         route: 'user-services',
-        isVisible: signedIn && context.has.services,
+        isVisible: isSignedIn && context.has.services,
       },
       {
         label: 'SIDEMENU.barcode_scanner',
@@ -59,7 +59,7 @@ export function createCustomerMenu(context: MenuContext): MenuGroup[] {
         action: 'scan',
       },
     ],
-    !signedIn
+    !isSignedIn
       ? []
       : [
           {
@@ -160,21 +160,21 @@ export function createCustomerMenu(context: MenuContext): MenuGroup[] {
         icon: shareSocialOutline,
         glyph: 'share',
         action: 'share',
-        isVisible: context.has.appUrl && !invites,
+        isVisible: context.has.appUrl && !canInvite,
       },
       {
         label: 'SIDEMENU.share_and_earn',
         icon: giftOutline,
         glyph: 'share',
         route: 'user-referral',
-        isVisible: invites && referralFeature,
+        isVisible: canInvite && referralFeature,
       },
       {
         label: 'SIDEMENU.feedback',
         icon: chatboxOutline,
         glyph: 'comment',
         route: 'user-feedback',
-        isVisible: signedIn,
+        isVisible: isSignedIn,
       },
       { label: 'SIDEMENU.terms_and_privacy', icon: documentTextOutline, route: 'select-policy' },
     ],

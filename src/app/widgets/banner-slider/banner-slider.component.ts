@@ -58,8 +58,11 @@ export class BannerSliderComponent {
   }
 
   private moveOn(): void {
-    const forward = document.dir === 'rtl' ? -1 : 1;
-    this.strip().nativeElement.scrollBy({ left: forward * this.slideWidth(), behavior: 'smooth' });
+    const direction = document.dir === 'rtl' ? -1 : 1;
+    this.strip().nativeElement.scrollBy({
+      left: direction * this.slideWidth(),
+      behavior: 'smooth',
+    });
     this.restartTimer();
   }
 

@@ -48,8 +48,8 @@ export class CategoryGridComponent {
   protected getImgUrl({ image, banner }: Tile): string {
     const isService = this.listType() === 'services';
     const picture = isService ? banner : image;
-    const none = isService ? 'service-default-banner' : 'img-preloader';
-    return picture?.mob || picture?.url || `assets/img/${none}.png`;
+    const defaultPicture = isService ? 'service-default-banner' : 'img-preloader';
+    return picture?.mob || picture?.url || `assets/img/${defaultPicture}.png`;
   }
 
   protected onClickItem(item: Tile): void {

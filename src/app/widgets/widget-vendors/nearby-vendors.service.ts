@@ -33,15 +33,15 @@ export class NearbyVendorsService {
    */
   @logged<ShownVendor[]>([])
   async getVendors(ids: string[]): Promise<ShownVendor[]> {
-    const [{ regionId }, ...found] = await Promise.all([
+    const [{ regionId }, ...vendors] = await Promise.all([
       this.display.checkRegionIdForApi(),
       ...ids.map((id) => this.readVendor(id)),
     ]);
-    const shown = found
+    const shownVendors = vendors
       .filter((vendor) => vendor !== undefined)
       .filter((vendor) => !regionId || vendor.regionId === regionId);
     const { vendorBasedOnKm } = this.vendors.vendorSettings();
-    return vendorBasedOnKm ? this.getVendorsBasedOnDistance(shown) : shown;
+    return vendorBasedOnKm ? this.getVendorsBasedOnDistance(shownVendors) : shownVendors;
   }
 
   private async readVendor(id: string): Promise<StoredVendor | undefined> {
@@ -52,17 +52,19 @@ export class NearbyVendorsService {
   async getVendorsBasedOnDistance(vendors: StoredVendor[]): Promise<ShownVendor[]> {
     const { lat, lng } = this.getUserLocation();
     if (!lat || !lng) return [];
-    const reach = this.vendors.vendorSettings().vendorDistance ?? Infinity;
-    const measured: ShownVendor[] = [];
+    const maxDistance = this.vendors.vendorSettings().vendorDistance ?? Infinity;
+    const measuredVendors: ShownVendor[] = [];
     for (const group of makeArrayGroups(
       vendors.filter(hasCoordinates),
       maxDestinationsPerRequest,
     )) {
       const distances = await this.distanceApi({ lat, lng }, group.map(positionOf));
-      measured.push(...group.map((vendor, index) => ({ ...vendor, distance: distances[index] })));
+      measuredVendors.push(
+        ...group.map((vendor, index) => ({ ...vendor, distance: distances[index] })),
+      );
     }
-    return measured
-      .filter(({ distance = 0 }) => distance > 0 && distance <= reach)
+    return measuredVendors
+      .filter(({ distance = 0 }) => distance > 0 && distance <= maxDistance)
       .sort((a, b) => a.distance! - b.distance!);
   }
 

@@ -117,8 +117,8 @@ export default class AdminAllusersDetailsPage {
   );
   protected readonly name = computed(() => {
     const { name, phoneNo } = this.user();
-    const deleted = this.storedUser() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
-    return hidePlaceholderName(name) || phoneNo || deleted || '';
+    const deletedLabel = this.storedUser() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
+    return hidePlaceholderName(name) || phoneNo || deletedLabel || '';
   });
 
   /** The store's own question in the sign-up form. The user's record has the answer. */
@@ -185,10 +185,10 @@ export default class AdminAllusersDetailsPage {
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
-    const older = await this.wallet
+    const moreTransactions = await this.wallet
       .getMoreWalletTrans(this.uid, this.transactions.value()!)
       .catch(() => undefined);
-    if (older) this.transactions.value.set(older);
+    if (moreTransactions) this.transactions.value.set(moreTransactions);
   };
 
   protected showNewest(): void {
@@ -197,8 +197,8 @@ export default class AdminAllusersDetailsPage {
   }
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
-    const change = () => this.directory.setDefaultDeliveryAgentToUser(detail.value, this.uid);
-    if (await this.busy.while(change)) {
+    const assignAgent = () => this.directory.setDefaultDeliveryAgentToUser(detail.value, this.uid);
+    if (await this.busy.while(assignAgent)) {
       await this.shared.presentAlert(
         this.labels.text('ADMIN_ALLUSERS_DETAILS.delivery_agent_assigned_msg'),
       );

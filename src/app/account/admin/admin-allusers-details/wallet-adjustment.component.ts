@@ -15,7 +15,8 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import type { BalanceType } from '../../../wallet/wallet';
 import { WalletService } from '../../../wallet/wallet.service';
 
-const parseTypedAmount = (typed: string): number => toWholeNumber(parseTypedNumber(typed));
+const parseTypedAmount = (typedAmount: string): number =>
+  toWholeNumber(parseTypedNumber(typedAmount));
 
 /** Buttons that add money to a user's wallet or charge it. */
 @Component({
@@ -58,27 +59,27 @@ export class WalletAdjustmentComponent {
   private askForBalanceType(
     title: LabelKey<'ADMIN_ALLUSERS_DETAILS'>,
   ): Promise<BalanceType | undefined> {
-    const choice = (value: BalanceType): AlertInput => ({
+    const createChoice = (value: BalanceType): AlertInput => ({
       type: 'radio',
       value,
       label: this.labels.text(`ADMIN_ALLUSERS_DETAILS.${value}`),
       checked: value === 'wallet',
     });
-    const choices = [choice('wallet'), choice('cashback')];
+    const choices = [createChoice('wallet'), createChoice('cashback')];
     return this.ask<BalanceType>(title, this.labels.text('SHARED.select'), choices);
   }
 
   private async addMoneyAlert(type: BalanceType): Promise<void> {
-    const typed = await this.ask<{ amount: string }>(
+    const typedValues = await this.ask<{ amount: string }>(
       'add_money',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.add'),
       [this.amountInput()],
       ({ amount }) => (parseTypedAmount(amount) > 0 ? undefined : 'enter_valid_amount'),
     );
-    if (!typed) return;
-    const amount = parseTypedAmount(typed.amount);
-    const add = () => this.wallet.addMoneyToSingleUserWallet(amount, this.uid(), type);
-    await this.runWalletChange(add, this.labels.text('ADMIN_ALLUSERS_DETAILS.adding_money'));
+    if (!typedValues) return;
+    const amount = parseTypedAmount(typedValues.amount);
+    const addMoney = () => this.wallet.addMoneyToSingleUserWallet(amount, this.uid(), type);
+    await this.runWalletChange(addMoney, this.labels.text('ADMIN_ALLUSERS_DETAILS.adding_money'));
   }
 
   protected async chargeUserAlert(): Promise<void> {
@@ -89,8 +90,8 @@ export class WalletAdjustmentComponent {
       );
     const type = cashback > 0 ? await this.askForBalanceType('take_money_from') : 'wallet';
     if (!type) return;
-    const most = () => this.balances()?.[type === 'wallet' ? 'balance' : 'cashback'] ?? 0;
-    const typed = await this.ask<{ amount: string; msg: string }>(
+    const getBalance = () => this.balances()?.[type === 'wallet' ? 'balance' : 'cashback'] ?? 0;
+    const typedValues = await this.ask<{ amount: string; msg: string }>(
       'charge_user',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.charge'),
       [
@@ -104,16 +105,19 @@ export class WalletAdjustmentComponent {
       ({ amount, msg }) => {
         if (!(parseTypedAmount(amount) > 0)) return 'please_enter_valid_amount';
         if (!msg.trim()) return 'please_enter_message';
-        return most() < parseTypedAmount(amount) ? 'not_enough_balance' : undefined;
+        return getBalance() < parseTypedAmount(amount) ? 'not_enough_balance' : undefined;
       },
     );
-    if (!typed) return;
-    const charge = { ...typed, amount: parseTypedNumber(typed.amount) };
+    if (!typedValues) return;
+    const charge = { ...typedValues, amount: parseTypedNumber(typedValues.amount) };
     await this.runWalletChange(() => this.wallet.chargeUser(charge, this.uid(), type));
   }
 
-  private async runWalletChange(ask: () => Promise<string>, waiting?: string): Promise<void> {
-    const message = await this.busy.getResult(ask, waiting);
+  private async runWalletChange(
+    requestChange: () => Promise<string>,
+    waitingMessage?: string,
+  ): Promise<void> {
+    const message = await this.busy.getResult(requestChange, waitingMessage);
     if (message) await this.shared.presentAlert(message);
     this.balanceChange.emit();
   }
@@ -121,16 +125,16 @@ export class WalletAdjustmentComponent {
   /** Returns what was typed or chosen; undefined if the staff cancel. `faultOf` returns what is wrong with it, if anything. */
   private async ask<Values>(
     title: LabelKey<'ADMIN_ALLUSERS_DETAILS'>,
-    go: string,
+    buttonLabel: string,
     inputs: AlertInput[],
     faultOf: (values: Values) => LabelKey<'ADMIN_ALLUSERS_DETAILS'> | undefined = () => undefined,
   ): Promise<Values | undefined> {
     const { choice, values } = await this.shared.ask<Values>({
       subHeader: this.labels.text(`ADMIN_ALLUSERS_DETAILS.${title}`),
       inputs,
-      choices: { done: go },
-      check: (typed) => {
-        const fault = faultOf(typed);
+      choices: { done: buttonLabel },
+      check: (typedValues) => {
+        const fault = faultOf(typedValues);
         return fault && this.labels.text(`ADMIN_ALLUSERS_DETAILS.${fault}`);
       },
     });

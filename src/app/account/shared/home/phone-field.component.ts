@@ -47,8 +47,8 @@ export class PhoneFieldComponent {
   private readonly choice = computed(
     () => {
       const { served, first } = this.countries();
-      const all = intlTelInput.getAllCountries();
-      return phoneFieldCountries(all, served, first, untracked(this.countryCode));
+      const allCountries = intlTelInput.getAllCountries();
+      return phoneFieldCountries(allCountries, served, first, untracked(this.countryCode));
     },
     { equal: isDeepEqual },
   );
@@ -58,27 +58,27 @@ export class PhoneFieldComponent {
     effect((onCleanup) => {
       const { first, offered } = this.choice();
       const field = this.field().nativeElement;
-      const oneOnly = offered.length < 2;
-      const library = intlTelInput(field, {
+      const isSingleCountry = offered.length < 2;
+      const phoneInput = intlTelInput(field, {
         initialCountry: first,
         onlyCountries: offered,
         countryNameLocale: document.documentElement.lang,
-        countrySelectorMode: oneOnly ? 'OFF' : 'DROPDOWN',
+        countrySelectorMode: isSingleCountry ? 'OFF' : 'DROPDOWN',
         countrySearch: offered.length > 8,
         separateDialCode: true,
         showFlags: false,
       });
       if (isTyping) field.focus();
-      const follow = () => {
-        const country = library.getSelectedCountry();
+      const updateCountryCode = () => {
+        const country = phoneInput.getSelectedCountry();
         if (country) this.countryCode.set(`+${country.dialCode}`);
       };
-      field.addEventListener('countrychange', follow);
+      field.addEventListener('countrychange', updateCountryCode);
       onCleanup(() => {
         // The store's countries may arrive while somebody types. The library then moves the field, which loses its focus.
         isTyping = document.activeElement === field;
-        field.removeEventListener('countrychange', follow);
-        library.destroy();
+        field.removeEventListener('countrychange', updateCountryCode);
+        phoneInput.destroy();
       });
     });
   }

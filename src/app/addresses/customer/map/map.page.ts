@@ -61,13 +61,13 @@ export default class MapPage implements OnInit {
 
   /** Searches for the store's address if the owner hasn't entered its location. */
   private async findStore(): Promise<LatLng> {
-    const known = this.store.location();
-    if (known) return known;
+    const storeLocation = this.store.location();
+    if (storeLocation) return storeLocation;
     const { storeAddress = {} } = this.store.settings();
-    const found = await this.geocoding
+    const response = await this.geocoding
       .getLatLngFromAddress(formatAddress(storeAddress))
       .catch(() => undefined);
-    return found?.results[0]?.geometry.location ?? fallbackLocation;
+    return response?.results[0]?.geometry.location ?? fallbackLocation;
   }
 
   protected async saveAddress(): Promise<void> {

@@ -205,8 +205,8 @@ export default class NewAddressPage {
 
   protected async openStateModal(): Promise<void> {
     const file = import('../../shared/states-modal/states-modal.page');
-    const chosen = await this.dialogs.open<StateCode>(file);
-    if (chosen) this.change({ state: chosen.state, stateCode: chosen.code });
+    const chosenState = await this.dialogs.open<StateCode>(file);
+    if (chosenState) this.change({ state: chosenState.state, stateCode: chosenState.code });
   }
 
   /** Fills in the address at the phone's location, if the customer permits it. */
@@ -239,11 +239,12 @@ export default class NewAddressPage {
   }
 
   protected async onClickSaveAddress(): Promise<void> {
-    const typed = { ...this.addressObj(), createdAt: new Date() };
-    typed.pincode = toLatinDigits(typed.pincode).trim();
-    const missing = requiredFields.find(([field]) => !typed[field]);
-    if (missing) return this.shared.presentAlert(this.labels.text(`NEW_ADDRESS.${missing[1]}`));
-    const address = await this.location.confirmCoordinates(typed, this.located());
+    const enteredAddress = { ...this.addressObj(), createdAt: new Date() };
+    enteredAddress.pincode = toLatinDigits(enteredAddress.pincode).trim();
+    const missingField = requiredFields.find(([field]) => !enteredAddress[field]);
+    if (missingField)
+      return this.shared.presentAlert(this.labels.text(`NEW_ADDRESS.${missingField[1]}`));
+    const address = await this.location.confirmCoordinates(enteredAddress, this.located());
     if (!address) return;
     const isSaved = await this.busy.save(this.unsaved, async () => {
       address.phoneNo = await this.addCountryCode(address);

@@ -66,10 +66,10 @@ export default class SelectAddressPage {
   protected readonly selected = linkedSignal<SavedAddress[] | undefined, SavedAddress | undefined>({
     source: this.addressesData,
     // If the customer has just added an address, select it. The newest address comes first.
-    computation: (addresses, before) => {
-      const isAdded = (addresses?.length ?? 0) > (before?.source?.length ?? 0);
-      const same = addresses?.find(({ id }) => id === before?.value?.id);
-      return (isAdded ? undefined : same) ?? addresses?.at(0);
+    computation: (addresses, previous) => {
+      const isAdded = (addresses?.length ?? 0) > (previous?.source?.length ?? 0);
+      const previousAddress = addresses?.find(({ id }) => id === previous?.value?.id);
+      return (isAdded ? undefined : previousAddress) ?? addresses?.at(0);
     },
   });
 
@@ -86,14 +86,18 @@ export default class SelectAddressPage {
   }
 
   protected async addAddress(): Promise<void> {
-    const addressLength = this.addressesData()?.length ?? 0;
+    const addressCount = this.addressesData()?.length ?? 0;
     if (!this.isModal()) {
-      const state = { ...this.navigationState, routeFromSelectAddress: true, addressLength };
+      const state = {
+        ...this.navigationState,
+        routeFromSelectAddress: true,
+        addressLength: addressCount,
+      };
       await this.nav.navigateForward('new-address', { state });
       return;
     }
     const form = import('../new-address/new-address.page');
-    await this.dialogs.open(form, { pageType: 'modal', addressLength });
+    await this.dialogs.open(form, { pageType: 'modal', addressLength: addressCount });
   }
 
   protected async useSelected(): Promise<void> {

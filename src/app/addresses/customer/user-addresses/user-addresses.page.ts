@@ -43,8 +43,10 @@ export default class UserAddressesPage {
 
   /** Opens the form for this address, or for a new one. */
   protected openForm(addressData?: SavedAddress): void {
-    const addressLength = this.addressesData()?.length ?? 0;
-    void this.nav.navigateForward('new-address', { state: { addressData, addressLength } });
+    const addressCount = this.addressesData()?.length ?? 0;
+    void this.nav.navigateForward('new-address', {
+      state: { addressData, addressLength: addressCount },
+    });
   }
 
   protected async deleteAddress(address: SavedAddress): Promise<void> {

@@ -40,8 +40,10 @@ export default class StatesModalPage {
   protected readonly states = new AsyncValue(() => this.settings.getStatesData());
   protected readonly searchState = signal('');
   protected readonly found = computed(() => {
-    const wanted = this.searchState().trim().toLocaleLowerCase();
-    return this.states.value()?.filter(({ state }) => state.toLocaleLowerCase().includes(wanted));
+    const searchText = this.searchState().trim().toLocaleLowerCase();
+    return this.states
+      .value()
+      ?.filter(({ state }) => state.toLocaleLowerCase().includes(searchText));
   });
 
   ionViewWillEnter(): void {

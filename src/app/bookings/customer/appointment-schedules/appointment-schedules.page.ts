@@ -57,20 +57,20 @@ export default class AppointmentSchedulesPage {
   protected readonly isBookNowDisabled = computed(() => !this.chosenSlot());
 
   protected async bookAppointment(): Promise<void> {
-    const chosen = this.chosenSlot();
-    if (!chosen) return;
+    const chosenSlot = this.chosenSlot();
+    if (!chosenSlot) return;
     const id = this.session.uid();
     if (!id) {
       await this.closeModal();
       return void this.shared.openLoginModal();
     }
     const item = { ...this.item(), price: this.price() };
-    const wish = { item, schedule: chosen.schedule };
-    const answer = await this.busy.getResult(() =>
-      this.appointments.addAppointment(wish, this.appointmentId),
+    const bookingInput = { item, schedule: chosenSlot.schedule };
+    const result = await this.busy.getResult(() =>
+      this.appointments.addAppointment(bookingInput, this.appointmentId),
     );
-    if (!answer) return;
-    const { problem } = answer;
+    if (!result) return;
+    const { problem } = result;
     if (!problem) await this.modals.dismiss({ booked: true });
     else if (problem.price !== undefined) this.price.set(problem.price);
     else this.chosenSlot.set(undefined);

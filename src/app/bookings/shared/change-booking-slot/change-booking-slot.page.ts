@@ -34,7 +34,7 @@ export default class ChangeBookingSlotPage implements OnInit {
 
   private readonly steps = inject(BookingStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.listenForConflict(this.booking(), 'move', gone),
+    (onConflict) => this.steps.listenForConflict(this.booking(), 'move', onConflict),
     () => this.closeModal(),
   );
 
@@ -57,9 +57,9 @@ export default class ChangeBookingSlotPage implements OnInit {
 
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
     let hasSeat: boolean | undefined;
-    const move = () => this.bookings.changeBookingSlot(this.booking(), schedule);
+    const moveBooking = () => this.bookings.changeBookingSlot(this.booking(), schedule);
     const isMoved = await this.conflicts.pauseDuring(async () => {
-      hasSeat = await this.busy.getResult(move);
+      hasSeat = await this.busy.getResult(moveBooking);
       return hasSeat === true;
     });
     if (isMoved) return this.closeModal();

@@ -103,9 +103,9 @@ export default class SelectAddonPage {
     option: AddonOption,
     isOn: boolean,
   ): void {
-    const stays = (other: AddonOption) =>
+    const isSelected = (other: AddonOption) =>
       other === option ? isOn : multiple === true && this.isChosen(position, other);
-    this.choose(position, options.filter(stays));
+    this.choose(position, options.filter(isSelected));
   }
 
   protected addItems(): void {

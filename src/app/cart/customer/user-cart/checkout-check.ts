@@ -44,9 +44,9 @@ export function findCheckoutProblem(
   if (maxOrderAmount && total > maxOrderAmount) {
     return createProblem('max_amount_for_order_place_msg', maxOrderAmount);
   }
-  const plans = lines.filter(({ orderType }) => orderType === 'membership').length;
-  if (plans > 1) return createProblem('please_proceed_with_only_one_mem_plan');
-  const isOnlyPlan = plans === 1 && lines.length === 1;
+  const planCount = lines.filter(({ orderType }) => orderType === 'membership').length;
+  if (planCount > 1) return createProblem('please_proceed_with_only_one_mem_plan');
+  const isOnlyPlan = planCount === 1 && lines.length === 1;
   if (total < minOrderAmount && !isOnlyPlan) {
     return createProblem('min_amount_for_order_place_msg', minOrderAmount);
   }
@@ -55,10 +55,10 @@ export function findCheckoutProblem(
 
 /** Returns the first problem of a line, together with all lines that have the same one. */
 export function findLinesWithProblem(lines: StoredCartLine[]): CheckoutProblem | undefined {
-  const wrong = lines.map((line) => ({ line, label: findProblemLabel(line, lines) }));
-  const label = wrong.find((one) => one.label)?.label;
-  const same = wrong.filter((one) => one.label === label).map(({ line }) => line);
-  return label && { label, lines: same };
+  const checkedLines = lines.map((line) => ({ line, label: findProblemLabel(line, lines) }));
+  const label = checkedLines.find((one) => one.label)?.label;
+  const affectedLines = checkedLines.filter((one) => one.label === label).map(({ line }) => line);
+  return label && { label, lines: affectedLines };
 }
 
 function findProblemLabel(line: StoredCartLine, lines: StoredCartLine[]): Label | undefined {

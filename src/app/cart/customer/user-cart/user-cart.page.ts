@@ -188,9 +188,9 @@ export default class UserCartPage {
   }
 
   ionViewWillEnter(): void {
-    void this.sharedNew.showPrices().then((answer) => this.canSeePrices.set(answer));
+    void this.sharedNew.showPrices().then((isAllowed) => this.canSeePrices.set(isAllowed));
     void this.payments.load();
-    this.visitCount.update((times) => times + 1);
+    this.visitCount.update((count) => count + 1);
   }
 
   /** Updates the lines from the catalogue. Removes deleted products, and tells the customer which. */
@@ -268,13 +268,13 @@ export default class UserCartPage {
   private async checkOut(): Promise<void> {
     const lines = this.shownLines();
     const isQuotation = this.segment() === 'quotation';
-    const closed =
+    const closedMessage =
       isQuotation || !this.cartTotalPrice() ? undefined : this.store.getClosedMessage(this.labels);
-    if (closed) return this.shared.presentAlert(closed);
-    const issue = isQuotation
+    if (closedMessage) return this.shared.presentAlert(closedMessage);
+    const problem = isQuotation
       ? findLinesWithProblem(lines)
       : findCheckoutProblem(lines, this.cartTotalPrice(), this.limits());
-    if (issue && !(await this.offerPickup(issue, lines))) return;
+    if (problem && !(await this.offerPickup(problem, lines))) return;
     this.cartBtnLoader.set(true);
     try {
       await this.goToCheckoutPage(isQuotation ? 'quotation-checkout' : 'order-summary', lines);
@@ -288,18 +288,18 @@ export default class UserCartPage {
    * Tells customers why they can't order. If the reason is only the minimum of their area, they can choose to collect the order at
    * the store. Returns whether they do.
    */
-  private async offerPickup(issue: CheckoutProblem, lines: StoredCartLine[]): Promise<boolean> {
+  private async offerPickup(problem: CheckoutProblem, lines: StoredCartLine[]): Promise<boolean> {
     const { isStorePickup } = (await this.memory.get(storedDeliverySettings)) ?? {};
     const minOrderAmount = toWholeNumber(this.payments.value()?.minOrderAmount);
     const limits = { ...this.limits(), minOrderAmount };
     const canCollect = isStorePickup && this.store.settings().storeAddress?.address;
     if (!canCollect || findCheckoutProblem(lines, this.cartTotalPrice(), limits)) {
-      await this.tell(issue);
+      await this.tell(problem);
       return false;
     }
-    const amount = showAmount(issue.amount, this.environment.currencyCode);
+    const amount = showAmount(problem.amount, this.environment.currencyCode);
     const { choice } = await this.shared.ask({
-      message: this.labels.text(issue.label, { amount }),
+      message: this.labels.text(problem.label, { amount }),
       choices: { pickup: this.labels.text('ORDER_SUMMARY.store_pickup') },
     });
     if (choice === 'pickup') await this.hint()?.choosePickup();
@@ -307,20 +307,20 @@ export default class UserCartPage {
   }
 
   private async tell({ label, amount, lines = [] }: CheckoutProblem): Promise<void> {
-    const [first] = lines;
+    const [firstLine] = lines;
     // Scroll to the first line that has the problem, since the cart may be long.
-    if (first) {
-      this.renderedRows.renderUpTo(first);
-      const show = () =>
-        document.getElementById(`line-${first.id}`)?.scrollIntoView({ block: 'center' });
-      afterNextRender(show, { injector: this.injector });
+    if (firstLine) {
+      this.renderedRows.renderUpTo(firstLine);
+      const scrollToLine = () =>
+        document.getElementById(`line-${firstLine.id}`)?.scrollIntoView({ block: 'center' });
+      afterNextRender(scrollToLine, { injector: this.injector });
     }
     const limit = showAmount(amount, this.environment.currencyCode);
     const message = this.labels.text(label, { amount: limit });
-    const names = lines.map((line) =>
+    const lineTexts = lines.map((line) =>
       [lineName(line), this.problemOf(line)].filter(Boolean).join('\n'),
     );
-    if (names.length > 0) await this.shared.presentMessage(message, names.join('\n\n'));
+    if (lineTexts.length > 0) await this.shared.presentMessage(message, lineTexts.join('\n\n'));
     else await this.shared.presentAlert(message);
   }
 

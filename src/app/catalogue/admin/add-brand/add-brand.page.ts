@@ -111,9 +111,9 @@ export default class AddBrandPage {
   protected async deleteConfirm(): Promise<void> {
     const question = this.labels.text('ADD_BRAND.are_you_sure_you_want_to_delete_this_brand');
     if (!(await this.shared.confirmDeletion(question))) return;
-    const deletion = () => this.brands.deleteBrand(this.edit.id);
+    const remove = () => this.brands.deleteBrand(this.edit.id);
     if (
-      await this.busy.discard(this.unsaved, deletion, this.labels.text('ADD_BRAND.deleting_brand'))
+      await this.busy.discard(this.unsaved, remove, this.labels.text('ADD_BRAND.deleting_brand'))
     ) {
       await this.finish('brand_deleted_successfully');
     }

@@ -87,12 +87,12 @@ export default class AddFilterPage {
   }
 
   protected async openPicker(type: ProductGroupKind): Promise<void> {
-    const answer = await this.dialogs.open<{ list: CatalogPickItem[] }>(
+    const result = await this.dialogs.open<{ list: CatalogPickItem[] }>(
       import('../select-categories/select-categories.page'),
       { type, linkedList: this.filter()[type] ?? [] },
     );
-    if (!answer) return;
-    const items = answer.list.flatMap((item) => [item, ...item.sublist]);
+    if (!result) return;
+    const items = result.list.flatMap((item) => [item, ...item.sublist]);
     this.change({ [type]: items.filter(({ active }) => active).map(({ id }) => id) });
   }
 

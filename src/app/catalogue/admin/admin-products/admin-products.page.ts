@@ -126,8 +126,8 @@ export default class AdminProductsPage {
 
   /** Opens the editor for this product, or for a new one. */
   protected edit(productId?: string): void {
-    const editor = productId ? ['new-product', { productId }] : 'new-product';
-    void this.nav.navigateForward(editor, { state: { productId } });
+    const route = productId ? ['new-product', { productId }] : 'new-product';
+    void this.nav.navigateForward(route, { state: { productId } });
   }
 
   protected viewProductOptions(pid: string): void {

@@ -83,8 +83,8 @@ export default class ColorsModalPage {
   }));
   protected readonly searchColors = signal('');
   protected readonly foundColors = computed(() => {
-    const wanted = this.searchColors().trim().toLocaleLowerCase();
-    return this.allColors.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
+    const searchText = this.searchColors().trim().toLocaleLowerCase();
+    return this.allColors.filter(({ name }) => name.toLocaleLowerCase().includes(searchText));
   });
 
   constructor() {

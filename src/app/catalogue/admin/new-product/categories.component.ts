@@ -72,9 +72,9 @@ export class ProductCategoriesComponent {
     return categories && this.filterForVendor(categories, 'categories');
   });
   protected readonly foundCategories = computed(() => {
-    const wanted = this.searchCategory().trim().toLocaleLowerCase();
+    const searchText = this.searchCategory().trim().toLocaleLowerCase();
     return (this.categories() ?? []).filter(({ name }) =>
-      name.toLocaleLowerCase().includes(wanted),
+      name.toLocaleLowerCase().includes(searchText),
     );
   });
   protected readonly brands = computed(() =>
@@ -113,8 +113,8 @@ export class ProductCategoriesComponent {
     entries: Entry[],
     kind: ProductGroupKind,
   ): Entry[] {
-    const own = this.vendor()?.[kind];
-    return own ? entries.filter(({ id }) => own.includes(id)) : entries;
+    const vendorIds = this.vendor()?.[kind];
+    return vendorIds ? entries.filter(({ id }) => vendorIds.includes(id)) : entries;
   }
 
   /** Returns the first entries, and all that are ticked. An entry that the user has just unticked stays in the list. */

@@ -133,9 +133,9 @@ export class ProductFieldsComponent {
   protected async addFilters(): Promise<void> {
     const file = import('../select-filters/select-filters.page');
     const addedFilters = this.product().filters;
-    const answer = await this.dialogs.open<FilterDialogResult>(file, { addedFilters });
-    if (!answer?.addedFilters.length) return;
-    this.change({ filters: mergeFilterChoices(addedFilters, answer.addedFilters) });
+    const result = await this.dialogs.open<FilterDialogResult>(file, { addedFilters });
+    if (!result?.addedFilters.length) return;
+    this.change({ filters: mergeFilterChoices(addedFilters, result.addedFilters) });
   }
 
   protected async selectVariantColor(): Promise<void> {

@@ -41,8 +41,8 @@ export class ProductImagesComponent {
 
   protected async imageActionSheet(): Promise<void> {
     if (this.disabeAddImgsBtn()) {
-      const most = { count: this.environment.productImageLimit ?? 0 };
-      return this.shared.presentToast(this.labels.text('NEW_PRODUCT.max_product_img_limit', most));
+      const limit = { count: this.environment.productImageLimit ?? 0 };
+      return this.shared.presentToast(this.labels.text('NEW_PRODUCT.max_product_img_limit', limit));
     }
     this.append(await this.pictures.pickSeveral(true));
   }
@@ -52,8 +52,8 @@ export class ProductImagesComponent {
   }
 
   /** Adds pictures until the limit is reached, and ignores the rest. */
-  private append(chosen: string[]): void {
-    for (const base64Img of chosen) {
+  private append(pictures: string[]): void {
+    for (const base64Img of pictures) {
       if (this.disabeAddImgsBtn()) break;
       const cover = this.shown().length === 0;
       const size = calculateImageSize(base64Img);

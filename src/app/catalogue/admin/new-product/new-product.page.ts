@@ -163,8 +163,8 @@ export default class NewProductPage {
 
   private async readVendor(vendorId: string): Promise<void> {
     // A vendor without a record has no categories and brands assigned.
-    const none: Partial<Vendor> = { categories: [], brands: [] };
-    const vendor = (await this.vendors.getVendorData(vendorId)) ?? none;
+    const emptyVendor: Partial<Vendor> = { categories: [], brands: [] };
+    const vendor = (await this.vendors.getVendorData(vendorId)) ?? emptyVendor;
     this.vendor.set(vendor);
     const isTrusted = vendor.approveAllProducts === true;
     if (!this.isEdited) this.change({ vendorId, approved: isTrusted, status: isTrusted });
@@ -199,22 +199,28 @@ export default class NewProductPage {
     // Add a keyword that was typed, but not added with the button.
     this.fieldsComponent()?.addKeyword();
     const hasNewDeal = !isDeepEqual(this.product().deal, this.openedProduct.deal);
-    const fault = findValidationError(this.product(), this.newImages(), hasNewDeal);
-    if (fault) return this.shared.presentAlert(this.faultText(fault));
-    const deleted = findDeletedVariants(this.openedProduct, this.createProductRecord());
-    if (deleted.length > 0 && !(await this.deletion.confirm(this.openedProduct, deleted))) return;
+    const errorKey = findValidationError(this.product(), this.newImages(), hasNewDeal);
+    if (errorKey) return this.shared.presentAlert(this.faultText(errorKey));
+    const deletedVariants = findDeletedVariants(this.openedProduct, this.createProductRecord());
+    if (
+      deletedVariants.length > 0 &&
+      !(await this.deletion.confirm(this.openedProduct, deletedVariants))
+    )
+      return;
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.navigationState;
-    const [done, failed] =
+    const [successLabel, failureLabel] =
       resultMessages[isOptionProduct ? 'option' : this.isEdited ? 'edited' : 'added'];
     const isSaved = await this.busy.save(
       this.unsaved,
       () => this.write(),
       undefined,
-      this.labels.text(failed),
+      this.labels.text(failureLabel),
     );
     if (!isSaved) return;
     const isWaiting = !this.isEdited && this.vendor() && !this.product().approved;
-    const message = this.labels.text(isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : done);
+    const message = this.labels.text(
+      isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : successLabel,
+    );
     if (!routeFromCategories && !routeFromOptions)
       return this.finish(this.labels.text('PRODUCT_SERVICE.success'), message);
     // The new pictures are uploaded now. Forget them, or the next save would add them again.
@@ -244,8 +250,8 @@ export default class NewProductPage {
     };
   }
 
-  private faultText(fault: LabelKey<'NEW_PRODUCT'>): string {
-    return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.environment.taxType });
+  private faultText(errorKey: LabelKey<'NEW_PRODUCT'>): string {
+    return this.labels.text(`NEW_PRODUCT.${errorKey}`, { tax: this.environment.taxType });
   }
 
   protected async deleteAlertConfirm(): Promise<void> {

@@ -74,8 +74,8 @@ export const isApprovedByStaff = (opened: Product, saved: Product): boolean | un
 function findPercentageDiscounts(product: Product): (number | undefined)[] {
   const { deal, retailDiscount, retailDiscountType = 'percentage', subscription } = product;
   const { dailyDiscount, weeklyDiscount, monthlyDiscount } = subscription ?? {};
-  const retail = retailDiscountType === 'percentage' ? retailDiscount : undefined;
-  return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
+  const retailPercentage = retailDiscountType === 'percentage' ? retailDiscount : undefined;
+  return [deal?.discount, retailPercentage, dailyDiscount, weeklyDiscount, monthlyDiscount];
 }
 
 function findDealError(deal: Deal): LabelKey<'NEW_PRODUCT'> | undefined {
@@ -123,8 +123,8 @@ export function findValidationError(
   if (findPercentageDiscounts(product).some((discount) => discount! > 100))
     return 'discount_above_100';
   if (maxQty && minQty > maxQty) return 'min_above_max';
-  const dealFault = hasNewDeal && deal?.isAllowed && findDealError(deal);
-  if (dealFault) return dealFault;
+  const dealError = hasNewDeal && deal?.isAllowed && findDealError(deal);
+  if (dealError) return dealError;
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';
   if (images.length + newImages.length > 0 && !hasCover) {

@@ -17,25 +17,26 @@ export const rememberVariantLabel = (row: PriceListEntry): PriceListEntry => ({
 export function renameVariants(product: Product): Product {
   const { appointment, priceList, priceSlabs, variantGroups } = product;
   if (!priceList) return product;
-  const present = new Set(priceList.map(({ weight }) => weight));
+  const currentLabels = new Set(priceList.map(({ weight }) => weight));
   const rows = priceList.map((row) => {
-    const earlier = row.earlierLabels?.filter((label) => !present.has(label)) ?? [];
-    const earlierLabels = earlier.length > 0 ? earlier.slice(-MAX_EARLIER_LABELS) : undefined;
+    const unusedLabels = row.earlierLabels?.filter((label) => !currentLabels.has(label)) ?? [];
+    const earlierLabels =
+      unusedLabels.length > 0 ? unusedLabels.slice(-MAX_EARLIER_LABELS) : undefined;
     return { ...row, earlierLabels };
   });
-  const renamed = new Map(
+  const newLabels = new Map(
     priceList.flatMap(({ earlierLabels, weight }) => {
-      const stored = earlierLabels?.at(-1) ?? weight;
-      return stored === weight ? [] : [[stored, weight]];
+      const storedLabel = earlierLabels?.at(-1) ?? weight;
+      return storedLabel === weight ? [] : [[storedLabel, weight]];
     }),
   );
-  const taken = new Set(renamed.values());
-  const rename = (label: string) => renamed.get(label) ?? label;
+  const takenLabels = new Set(newLabels.values());
+  const rename = (label: string) => newLabels.get(label) ?? label;
   /** Returns false if the label was that of a deleted variant, and another variant has been renamed to it. */
-  const isCurrent = (label: string) => renamed.has(label) || !taken.has(label);
+  const isCurrent = (label: string) => newLabels.has(label) || !takenLabels.has(label);
   const slabs = Object.entries(priceSlabs?.variantSlabs ?? {})
     .filter(([label]) => isCurrent(label))
-    .map(([label, own]) => [rename(label), own]);
+    .map(([label, prices]) => [rename(label), prices]);
   const groups = variantGroups?.groups.map((group) => ({
     ...group,
     variants: group.variants.filter(isCurrent).map(rename),

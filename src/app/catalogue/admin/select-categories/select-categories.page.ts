@@ -54,11 +54,11 @@ export default class SelectCategoriesPage implements OnInit {
       this.type() === 'brands'
         ? await this.service.getBrands()
         : await this.service.getCategoriesWithSubcategories();
-    const marked = <T extends { id: string }>(item: T) => ({
+    const toPickItem = <T extends { id: string }>(item: T) => ({
       ...item,
       active: this.linkedList().includes(item.id),
     });
-    return items.map((item) => ({ ...marked(item), sublist: item.sublist.map(marked) }));
+    return items.map((item) => ({ ...toPickItem(item), sublist: item.sublist.map(toPickItem) }));
   }
 
   protected selectParent(index: number): void {

@@ -59,12 +59,12 @@ export default class SelectFiltersPage {
   }
 
   private toFilterChoice(filter: FilterDefinition): AdminFilterChoice {
-    const added = this.addedFilters()?.[filter.name];
+    const addedValues = this.addedFilters()?.[filter.name];
     const values = filter.values.map((value) => ({
       value,
-      isChecked: added?.includes(value) ?? false,
+      isChecked: addedValues?.includes(value) ?? false,
     }));
-    return { ...filter, active: added !== undefined, values };
+    return { ...filter, active: addedValues !== undefined, values };
   }
 
   protected toggleFiltersActive(index: number): void {

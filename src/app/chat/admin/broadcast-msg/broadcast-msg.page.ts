@@ -79,20 +79,20 @@ export default class BroadcastMsgPage {
   }
 
   private async checkLimit(): Promise<void> {
-    const newest = await this.media.PermissionToBroadcast();
+    const lastBroadcast = await this.media.PermissionToBroadcast();
     const limit = this.environment.broadcastLimit;
     this.hoursLimit.set(limit);
-    const hours = hoursToNextBroadcast(newest, limit);
+    const hours = hoursToNextBroadcast(lastBroadcast, limit);
     if (hours === 0) return;
-    const wait = this.labels.text('BROADCAST_MSG.wait', { hours: hours.toFixed(1) });
+    const waitMessage = this.labels.text('BROADCAST_MSG.wait', { hours: hours.toFixed(1) });
     const header = this.labels.text('BROADCAST_MSG.limit_reached');
-    await this.shared.showAlert(wait, () => this.leave(), { header });
+    await this.shared.showAlert(waitMessage, () => this.leave(), { header });
   }
 
   protected async imageActionSheet(): Promise<void> {
     const pictures = await this.pictures.pickSeveral();
-    const added = pictures.map((url) => ({ url, size: calculateImageSize(url) }));
-    this.imageResponse.update((images) => [...images, ...added]);
+    const newPictures = pictures.map((url) => ({ url, size: calculateImageSize(url) }));
+    this.imageResponse.update((images) => [...images, ...newPictures]);
   }
 
   protected removeImage(index: number): void {

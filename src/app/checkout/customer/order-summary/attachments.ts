@@ -64,16 +64,16 @@ export class Attachments {
   }
 
   addCommentImages(pid: string): Promise<void> {
-    return this.pick((added) => {
-      for (const picture of added) {
-        const own = this.listOfCommentImages()[pid] ?? [];
-        const list = { ...this.listOfCommentImages(), [pid]: [...own, picture] };
+    return this.pick((newPictures) => {
+      for (const picture of newPictures) {
+        const linePictures = this.listOfCommentImages()[pid] ?? [];
+        const list = { ...this.listOfCommentImages(), [pid]: [...linePictures, picture] };
         const lines = this.checkout
           .products()
           .map((line) => ({ commentImgs: list[line.productId] }));
         if (!arePicturesWithinLimit(lines))
           return this.showLimitToast(
-            own.length < maxPicturesPerLine ? maxPicturesPerOrder : maxPicturesPerLine,
+            linePictures.length < maxPicturesPerLine ? maxPicturesPerOrder : maxPicturesPerLine,
           );
         this.listOfCommentImages.set(list);
       }
@@ -88,8 +88,8 @@ export class Attachments {
   }
 
   private showLimitToast(count: number): void {
-    const most = this.labels.text('SHARED.max_upload_limit_msg', { count });
-    void this.shared.presentToast(most);
+    const message = this.labels.text('SHARED.max_upload_limit_msg', { count });
+    void this.shared.presentToast(message);
   }
 
   // ---- documents
@@ -97,8 +97,8 @@ export class Attachments {
   private limit = (): number => this.environment.orderUploadedDocImgsLimit;
 
   addDocuments(): Promise<void> {
-    return this.pick((added) => {
-      this.documents.update((pictures) => [...pictures, ...added].slice(0, this.limit()));
+    return this.pick((newPictures) => {
+      this.documents.update((pictures) => [...pictures, ...newPictures].slice(0, this.limit()));
       if (!this.canAddDocument()) this.showLimitToast(this.limit());
     });
   }

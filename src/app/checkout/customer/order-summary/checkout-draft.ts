@@ -31,12 +31,12 @@ export class CheckoutDraft {
     const { orderId } = (await this.memory.get(this.key)) ?? {};
     // While the app was closed, the order may have been paid or cancelled elsewhere. This then deletes the stored choices.
     if (orderId) await this.orders.endCheckoutWhenPaid(orderId);
-    const stored = await this.memory.get(this.key);
-    if (!stored) return;
-    if (isBoughtNow && stored.products.at(-1)?.productId !== lines.at(-1)?.productId) return;
-    this.orderId = stored.orderId;
-    this.products.set(stored.products);
-    for (const [name, value] of Object.entries(stored.choices)) this.choices[name]?.set(value);
+    const draft = await this.memory.get(this.key);
+    if (!draft) return;
+    if (isBoughtNow && draft.products.at(-1)?.productId !== lines.at(-1)?.productId) return;
+    this.orderId = draft.orderId;
+    this.products.set(draft.products);
+    for (const [name, value] of Object.entries(draft.choices)) this.choices[name]?.set(value);
   }
 
   async save(): Promise<void> {

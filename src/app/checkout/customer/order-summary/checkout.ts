@@ -45,13 +45,14 @@ export class CheckoutContext {
   );
   /** The lines as the server returned them, including free products. */
   readonly lines = computed<OrderLine[]>(() => {
-    const [chosen, sold = []] = [this.products(), this.orderPreview()?.order.products];
-    const isWhole = sold.filter(({ orderType }) => orderType !== 'free').length === chosen.length;
-    const withComment = sold.map((line, at) => ({
+    const [chosenLines, soldLines = []] = [this.products(), this.orderPreview()?.order.products];
+    const isWhole =
+      soldLines.filter(({ orderType }) => orderType !== 'free').length === chosenLines.length;
+    const linesWithComments = soldLines.map((line, index) => ({
       ...line,
-      commentMsg: chosen[at]?.commentMsg ?? '',
+      commentMsg: chosenLines[index]?.commentMsg ?? '',
     }));
     // If the server left out unavailable lines, comments can't be matched by index: show the customer's own lines.
-    return isWhole ? withComment : chosen;
+    return isWhole ? linesWithComments : chosenLines;
   });
 }

@@ -236,14 +236,18 @@ export class DeliveryChoices {
 
   /** Returns why the screen shows another delivery than the customer has chosen. */
   explainReplacement(): Label | undefined {
-    const [chosen, shown] = [this.chosen(), this.shownChoice()];
-    if (!chosen.type) return undefined;
-    if (chosen.option !== shown.option || !isSameType(chosen.type, shown.type)) {
+    const [chosenDelivery, shownDelivery] = [this.chosen(), this.shownChoice()];
+    if (!chosenDelivery.type) return undefined;
+    if (
+      chosenDelivery.option !== shownDelivery.option ||
+      !isSameType(chosenDelivery.type, shownDelivery.type)
+    ) {
       return 'ORDER_SERVICE.delivery_gone_msg';
     }
-    if (shown.type !== 'delivery') return undefined;
+    if (shownDelivery.type !== 'delivery') return undefined;
     const isSameTime =
-      chosen.day?.slice(0, 10) === shown.day?.slice(0, 10) && isSameSpan(shown.time!, chosen.time);
+      chosenDelivery.day?.slice(0, 10) === shownDelivery.day?.slice(0, 10) &&
+      isSameSpan(shownDelivery.time!, chosenDelivery.time);
     return isSameTime ? undefined : 'ORDER_SERVICE.time_taken_msg';
   }
 
@@ -253,15 +257,15 @@ export class DeliveryChoices {
    */
   private expectedDay(typedHours: NumberInput): string {
     const hours = toNumber(typedHours);
-    const days = this.days().map(({ date }) => date);
-    if (hours === undefined || (canChooseDeliveryTime(this.settings()) && days.length === 0))
+    const dates = this.days().map(({ date }) => date);
+    if (hours === undefined || (canChooseDeliveryTime(this.settings()) && dates.length === 0))
       return '';
-    const soonest = new Date(this.now().getTime() + hours * 60 * 60 * 1000);
+    const earliestDate = new Date(this.now().getTime() + hours * 60 * 60 * 1000);
     // For stores without a schedule, and after its last day.
-    const week = Array.from({ length: 7 }, (_, ahead) => addDays(soonest, ahead));
+    const nextDates = Array.from({ length: 7 }, (_, offset) => addDays(earliestDate, offset));
     const day =
-      days.find((date) => date > soonest || isSameDay(date, soonest)) ??
-      week.find((date) => isDeliveryWeekday(this.settings(), toLocalTime(date)));
+      dates.find((date) => date > earliestDate || isSameDay(date, earliestDate)) ??
+      nextDates.find((date) => isDeliveryWeekday(this.settings(), toLocalTime(date)));
     return formatDateForRecord(day, 'dddd, MMMM DD');
   }
 

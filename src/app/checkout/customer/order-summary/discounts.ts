@@ -47,9 +47,9 @@ export class Discounts {
   async openCouponsModal(): Promise<void> {
     if (!this.checkout.userId() && !(await this.shared.openLoginModal())) return;
     const file = import('../../../coupons/customer/apply-coupons/apply-coupons.page');
-    const chosen = await this.dialogs.open<{ couponName: string }>(file);
-    if (!chosen) return;
-    this.couponCode.set(chosen.couponName);
+    const chosenCoupon = await this.dialogs.open<{ couponName: string }>(file);
+    if (!chosenCoupon) return;
+    this.couponCode.set(chosenCoupon.couponName);
     await this.applyCouponCode();
   }
 }

@@ -15,13 +15,13 @@ export function findPriceDifferences(
   before: OrderPriceFields,
   after: OrderPriceFields,
 ): { name?: string; label?: string; from: number; to: number }[] {
-  const goods = after.products.flatMap(({ name, pack, price, productId }) => {
-    const same = before.products.find(
+  const productPrices = after.products.flatMap(({ name, pack, price, productId }) => {
+    const previousLine = before.products.find(
       (line) => line.productId === productId && line.pack?.weight === pack?.weight,
     );
-    return same ? [{ name, from: same.price, to: price }] : [];
+    return previousLine ? [{ name, from: previousLine.price, to: price }] : [];
   });
-  const amounts = (order: OrderPriceFields) => ({
+  const getAmounts = (order: OrderPriceFields) => ({
     coupon_discount: order.couponDiscount,
     membership_discount: order.membershipDiscount,
     extra_charge: order.extraChargeOnOrder?.charge ?? 0,
@@ -29,13 +29,13 @@ export function findPriceDifferences(
     delivery_charges: order.delivery,
     total_amount: order.totalAmountToPaid,
   });
-  const now = new Map(Object.entries(amounts(after)));
-  const all = Object.entries(amounts(before)).map(([key, from]) => ({
+  const currentAmounts = new Map(Object.entries(getAmounts(after)));
+  const orderAmounts = Object.entries(getAmounts(before)).map(([key, from]) => ({
     label: `ORDER_SUMMARY.${key}`,
     from,
-    to: now.get(key)!,
+    to: currentAmounts.get(key)!,
   }));
-  return [...goods, ...all].filter(({ from, to }) => Math.abs(from - to) >= 0.005);
+  return [...productPrices, ...orderAmounts].filter(({ from, to }) => Math.abs(from - to) >= 0.005);
 }
 
 /** The price of the order. Asks the server for it again whenever the customer changes something. */
@@ -112,9 +112,12 @@ export class Totals {
     const { requestNumber } = this;
     this.hasFailed.set(false);
     try {
-      const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
+      const [paymentInfo] = await Promise.all([
+        this.settings.getPaymentInfoData(),
+        this.delivery.load(),
+      ]);
       if (requestNumber !== this.requestNumber) return;
-      this.checkout.paymentInfo.set(info);
+      this.checkout.paymentInfo.set(paymentInfo);
       await this.requestPrices();
     } catch {
       if (requestNumber === this.requestNumber) this.show(undefined);
@@ -131,17 +134,17 @@ export class Totals {
       const order = { ...choices, ...region };
       return this.deliverySettings.getOrderPaymentDetails<OrderPriceFields>(order);
     };
-    const offer = await load().catch(() => undefined);
+    const orderPreview = await load().catch(() => undefined);
     // The customer has changed something meanwhile.
     if (requestNumber !== this.requestNumber) return;
     this.isOutdated.set(false);
-    this.show(offer);
+    this.show(orderPreview);
   }
 
   /** Shows new prices, or that they couldn't be loaded. */
-  private show(offer?: OrderPreview<OrderPriceFields>): void {
-    this.hasFailed.set(!offer);
-    this.checkout.orderPreview.set(offer);
-    if (offer) this.isPriced.set(true);
+  private show(orderPreview?: OrderPreview<OrderPriceFields>): void {
+    this.hasFailed.set(!orderPreview);
+    this.checkout.orderPreview.set(orderPreview);
+    if (orderPreview) this.isPriced.set(true);
   }
 }

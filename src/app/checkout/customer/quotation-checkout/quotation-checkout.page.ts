@@ -87,19 +87,19 @@ export default class QuotationCheckoutPage {
     const address = this.address();
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     this.isSending.set(true);
-    let refusal: string | undefined;
-    let placed: string | undefined;
+    let errorMessage: string | undefined;
+    let orderId: string | undefined;
     try {
       const { id, problem } = await this.orders.normalPlaceOrder(this.createRequest(address));
-      placed = id;
-      refusal = problem && this.orders.explain(problem);
+      orderId = id;
+      errorMessage = problem && this.orders.explain(problem);
     } catch {
-      refusal = this.labels.text('USER_SERVICE.placing_order_error_msg');
+      errorMessage = this.labels.text('USER_SERVICE.placing_order_error_msg');
     }
     this.isSending.set(false);
-    if (refusal) return this.shared.presentAlert(refusal);
+    if (errorMessage) return this.shared.presentAlert(errorMessage);
     const header = this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg');
-    if (placed) await this.opener.showOrderPlaced(placed, { header });
+    if (orderId) await this.opener.showOrderPlaced(orderId, { header });
   }
 
   /** Returns whether the user is signed in, and asks guests to do so: only customers have addresses and can order. */

@@ -38,7 +38,7 @@ export class DateAgoPipe implements PipeTransform {
   private describeAge(date: Date): string {
     const seconds = Math.floor((this.clock.now().getTime() - date.getTime()) / 1000);
     if (seconds < 29) return this.labels.text('SHARED.just_now');
-    const [unit, length] = units.find(([, size]) => seconds >= size)!;
-    return isolateDirection(formatTimeAgo(Math.floor(seconds / length), unit));
+    const [unit, unitSeconds] = units.find(([, size]) => seconds >= size)!;
+    return isolateDirection(formatTimeAgo(Math.floor(seconds / unitSeconds), unit));
   }
 }

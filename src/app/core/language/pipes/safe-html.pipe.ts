@@ -35,9 +35,9 @@ purify.setConfig({
 purify.addHook('afterSanitizeAttributes', (element) => {
   const { style } = element as HTMLElement;
   if (element.hasAttribute('style')) {
-    const kept = allowedStyles.map((name) => [name, style.getPropertyValue(name)] as const);
+    const keptStyles = allowedStyles.map((name) => [name, style.getPropertyValue(name)] as const);
     element.removeAttribute('style');
-    for (const [name, value] of kept) if (value) style.setProperty(name, value);
+    for (const [name, value] of keptStyles) if (value) style.setProperty(name, value);
   }
   // Links open outside the app, so that they don't replace it.
   if (element instanceof HTMLAnchorElement) {
@@ -51,10 +51,11 @@ purify.addHook('afterSanitizeAttributes', (element) => {
 export const cleanHtml = (html: string | null | undefined): string => purify.sanitize(html ?? '');
 
 function removePictures(html: string): string {
-  const unshown = document.createElement('template');
-  unshown.innerHTML = html;
-  for (const one of unshown.content.querySelectorAll('img, picture, source, video')) one.remove();
-  return unshown.innerHTML;
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  for (const element of template.content.querySelectorAll('img, picture, source, video'))
+    element.remove();
+  return template.innerHTML;
 }
 
 /** Shows an HTML text that the store's staff or vendors have written, without anything unsafe. For `[innerHTML]`. */

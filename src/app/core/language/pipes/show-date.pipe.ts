@@ -5,7 +5,7 @@ import { isolateDirection } from '../language';
 /** Shows a moment, such as a stored timestamp, as a date or time. */
 @Pipe({ name: 'showDate', pure: false })
 export class ShowDatePipe implements PipeTransform {
-  transform(moment: DateLike | null | undefined, form?: DisplayFormat): string {
-    return isolateDirection(showDate(moment, form));
+  transform(moment: DateLike | null | undefined, format?: DisplayFormat): string {
+    return isolateDirection(showDate(moment, format));
   }
 }

@@ -31,10 +31,10 @@ export class TranslateSentencePipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
   transform(text = ''): string {
-    const [which, values] = parseStoredSentence(text) ?? [];
-    if (!which) return text;
+    const [sentenceKey, values] = parseStoredSentence(text) ?? [];
+    if (!sentenceKey) return text;
     const time = values?.['time'];
-    return this.labels.text(sentenceLabels[which], {
+    return this.labels.text(sentenceLabels[sentenceKey], {
       ...values,
       ...(time && { time: translateDate(time) }),
     });

@@ -17,8 +17,8 @@ export class ImgZoom {
   protected readonly label = inject(LabelService).text('SHARED.view');
 
   protected open(): void {
-    const shown = this.imgZoom();
-    const imgs = typeof shown === 'string' ? [{ url: shown }] : shown;
+    const pictures = this.imgZoom();
+    const imgs = typeof pictures === 'string' ? [{ url: pictures }] : pictures;
     const componentProps = { imgs, index: this.index() };
     void this.dialogs.open(import('./image-modal.page'), componentProps, 'photo-modal-class');
   }

@@ -8,21 +8,23 @@ interface GoogleLatLng {
   toJSON(): LatLng;
 }
 interface GoogleMap {
-  panTo(place: LatLng): void;
+  panTo(position: LatLng): void;
   fitBounds(bounds: object, padding: number): void;
   addListener(event: 'click', onChange: (click: { latLng: GoogleLatLng }) => void): void;
 }
 interface GoogleMarker {
   setMap(map: GoogleMap | null): void;
-  setPosition(place: LatLng): void;
+  setPosition(position: LatLng): void;
   addListener(event: 'dragend', onChange: (drag: { latLng: GoogleLatLng }) => void): void;
 }
 interface GoogleMaps {
   Map: new (element: HTMLElement, options: object) => GoogleMap;
   Marker: new (options: object) => GoogleMarker;
   Size: new (width: number, height: number) => object;
-  LatLngBounds: new () => { extend(place: LatLng): void };
-  InfoWindow: new (options: object) => { open(at: { map: GoogleMap; anchor: GoogleMarker }): void };
+  LatLngBounds: new () => { extend(position: LatLng): void };
+  InfoWindow: new (options: object) => {
+    open(target: { map: GoogleMap; anchor: GoogleMarker }): void;
+  };
   Polyline: new (options: object) => { setPath(path: LatLng[]): void };
 }
 
@@ -31,7 +33,9 @@ let loadedMaps: Promise<GoogleMaps> | undefined;
 /** Loads the script once. After a failure, the next call tries again. */
 function loadMaps(key: string): Promise<GoogleMaps> {
   loadedMaps ??= (async () => {
-    const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));
+    const scriptReady = new Promise<void>((resolve) =>
+      Object.assign(window, { mapsReady: resolve }),
+    );
     const options = new URLSearchParams({
       key,
       v: 'weekly',
@@ -41,7 +45,7 @@ function loadMaps(key: string): Promise<GoogleMaps> {
     });
     const address = `https://maps.googleapis.com/maps/api/js?${options}`;
     const { maps } = await loadScript<{ maps: GoogleMaps }>(address, 'google');
-    await ready;
+    await scriptReady;
     return maps;
   })();
   loadedMaps.catch(() => (loadedMaps = undefined));
@@ -62,26 +66,26 @@ export async function createGoogleMap(
     scrollwheel: false,
   });
   const line = new maps.Polyline({ map, strokeColor: '#1a73e8', strokeWeight: 5 });
-  let marks: GoogleMarker[] = [];
+  let markers: GoogleMarker[] = [];
   let pin: GoogleMarker | undefined;
 
   return {
-    moveTo: (place) => map.panTo(place),
-    fit(places) {
+    moveTo: (position) => map.panTo(position),
+    fit(positions) {
       const bounds = new maps.LatLngBounds();
-      for (const place of places) bounds.extend(place);
+      for (const position of positions) bounds.extend(position);
       map.fitBounds(bounds, 48);
     },
-    showMarkers(wanted) {
-      for (const mark of marks) mark.setMap(null);
-      marks = wanted.map(({ at, picture, size }) => {
+    showMarkers(newMarkers) {
+      for (const marker of markers) marker.setMap(null);
+      markers = newMarkers.map(({ at, picture, size }) => {
         const icon = { url: picture, scaledSize: new maps.Size(size, size) };
         return new maps.Marker({ map, position: at, icon, clickable: false });
       });
     },
-    pin(at, text) {
-      if (pin) return pin.setPosition(at);
-      pin = new maps.Marker({ map, position: at, draggable: true });
+    pin(position, text) {
+      if (pin) return pin.setPosition(position);
+      pin = new maps.Marker({ map, position, draggable: true });
       pin.addListener('dragend', ({ latLng }) => pinMoved(latLng.toJSON()));
       map.addListener('click', ({ latLng }) => pinMoved(latLng.toJSON()));
       if (text.length === 0) return;
@@ -89,9 +93,9 @@ export async function createGoogleMap(
     },
     async drawRoute({ from, to }) {
       try {
-        const road = await roadBetween(from, to, key);
-        line.setPath(road);
-        return road.length > 0 ? 'drawn' : 'none';
+        const path = await roadBetween(from, to, key);
+        line.setPath(path);
+        return path.length > 0 ? 'drawn' : 'none';
       } catch {
         return 'failed';
       }

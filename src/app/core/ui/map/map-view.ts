@@ -20,13 +20,13 @@ export type RouteOutcome = 'drawn' | 'none' | 'failed';
 export interface MapView {
   moveTo(centre: LatLng): void;
   /** Moves and zooms the map until all these places are visible. */
-  fit(places: LatLng[]): void;
+  fit(positions: LatLng[]): void;
   /** Shows these marks in place of the earlier ones. */
-  showMarkers(marks: MapMarker[]): void;
+  showMarkers(markers: MapMarker[]): void;
   /**
    * Sets the pin, which the user can drag, or move by a tap on the map. The first line of `text` is the heading of its bubble.
    */
-  pin(at: LatLng, text: string[]): void;
+  pin(position: LatLng, text: string[]): void;
   /** Replaces the previous route. */
   drawRoute(route: MapRoute): Promise<RouteOutcome>;
   close(): void;
@@ -37,22 +37,22 @@ export interface MapOptions {
   /** The names of the map's buttons, for screen readers. */
   names: { zoomIn: string; zoomOut: string; close: string };
   /** Called when the user has moved the pin. */
-  pinMoved: (to: LatLng) => void;
+  pinMoved: (position: LatLng) => void;
 }
 
 export const initialMapZoom = 15;
 
 /** Returns the content of the bubble above the pin. */
 export function createMapBubble([heading = '', ...lines]: string[]): HTMLElement {
-  const text = document.createElement('div');
-  text.dir = 'auto';
-  const first = document.createElement('b');
-  first.textContent = heading;
-  text.append(first);
+  const bubble = document.createElement('div');
+  bubble.dir = 'auto';
+  const headingElement = document.createElement('b');
+  headingElement.textContent = heading;
+  bubble.append(headingElement);
   for (const line of lines) {
-    const next = document.createElement('div');
-    next.textContent = line;
-    text.append(next);
+    const lineElement = document.createElement('div');
+    lineElement.textContent = line;
+    bubble.append(lineElement);
   }
-  return text;
+  return bubble;
 }

@@ -56,8 +56,8 @@ export class MapComponent {
       this.fitOnce(this.markers().map(({ at }) => at));
     });
     effect(() => {
-      const at = this.pin();
-      if (at) this.map()?.pin(at, untracked(this.pinText));
+      const position = this.pin();
+      if (position) this.map()?.pin(position, untracked(this.pinText));
     });
     effect(() => {
       const [map, route] = [this.map(), this.route()];
@@ -78,30 +78,34 @@ export class MapComponent {
       zoomOut: this.labels.text('SHARED.zoom_out'),
       close: this.labels.text('SHOP_FILTERS.close'),
     };
-    const start: MapOptions = { centre: this.centre(), names, pinMoved: (to) => this.pin.set(to) };
+    const options: MapOptions = {
+      centre: this.centre(),
+      names,
+      pinMoved: (to) => this.pin.set(to),
+    };
     const { mapsKey, destinationMarkerUrl } = this.environment;
     if (mapsKey) {
       try {
         const { createGoogleMap } = await import('./google-map');
-        return await createGoogleMap(this.element, start, mapsKey);
+        return await createGoogleMap(this.element, options, mapsKey);
       } catch (error) {
         this.logger.log(error, 'map-component:open');
       }
     }
-    return createLocalMap(this.element, start, destinationMarkerUrl);
+    return createLocalMap(this.element, options, destinationMarkerUrl);
   }
 
   private async drawRoute(map: MapView, route: MapRoute): Promise<void> {
-    const answer = await map.drawRoute(route);
-    if (answer === 'drawn') this.fitOnce([route.from, route.to]);
-    this.routeOutcome.emit(answer);
+    const outcome = await map.drawRoute(route);
+    if (outcome === 'drawn') this.fitOnce([route.from, route.to]);
+    this.routeOutcome.emit(outcome);
   }
 
   /** Zooms to show all places, but only once: after that, the user decides what to see. */
-  private fitOnce(places: LatLng[]): void {
+  private fitOnce(positions: LatLng[]): void {
     const map = this.map();
-    if (!map || this.hasFitted || places.length < 2) return;
+    if (!map || this.hasFitted || positions.length < 2) return;
     this.hasFitted = true;
-    map.fit(places);
+    map.fit(positions);
   }
 }

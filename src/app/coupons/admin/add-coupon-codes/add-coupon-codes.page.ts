@@ -129,8 +129,8 @@ export default class AddCouponCodesPage {
   }
 
   private newEdit(): RecordEdit<CouponCode> {
-    const opened = this.editCodeData && { ...this.coupon(), id: this.editCodeData.id };
-    return new RecordEdit(opened as StoredCouponCode | undefined, {
+    const storedCoupon = this.editCodeData && { ...this.coupon(), id: this.editCodeData.id };
+    return new RecordEdit(storedCoupon as StoredCouponCode | undefined, {
       linkedFields: [['type', 'amount', 'maxDiscount']],
     });
   }

@@ -43,9 +43,9 @@ export default class CouponCodeModalPage {
   protected readonly addedIds = computed(() => this.alreadyAddedProducts()().map(({ id }) => id));
 
   protected async addProductAsNotApplicable(product: ProductEntry): Promise<void> {
-    const added = this.alreadyAddedProducts();
+    const addedProducts = this.alreadyAddedProducts();
     await this.busy.while(async () =>
-      added.set(await this.coupons.addProductAsNotApplicable(product, this.codeId())),
+      addedProducts.set(await this.coupons.addProductAsNotApplicable(product, this.codeId())),
     );
   }
 }

@@ -31,14 +31,14 @@ export const newPincode = {
 /** The maximum number of days that customers can choose from. Every checkout goes through all of them. */
 const maxDeliveryDays = 365;
 
-/** Returns the form's values. Without `stored`, they are the defaults for a store that was never set up. */
-export function toDeliveryForm(stored: DeliverySettings | undefined): DeliveryForm {
+/** Returns the form's values. Without `storedSettings`, they are the defaults for a store that was never set up. */
+export function toDeliveryForm(storedSettings: DeliverySettings | undefined): DeliveryForm {
   const {
     deliveryByWeight,
     deliveryPincodes = [newPincode],
     lastDeliveryTime = '11:59 PM',
-  } = stored ?? {};
-  const opening: DeliveryForm = {
+  } = storedSettings ?? {};
+  const defaults: DeliveryForm = {
     ...effectiveSettings('features/delivery'),
     defaultDeliveryAmt: '',
     freeDeliveryAmt: '',
@@ -53,9 +53,9 @@ export function toDeliveryForm(stored: DeliverySettings | undefined): DeliveryFo
     lastDeliveryTime: '',
     deliveryPincodes: [],
   };
-  return initialFormValues(opening, {
-    ...stored,
-    deliveryByWeight: initialFormValues(opening.deliveryByWeight, deliveryByWeight),
+  return initialFormValues(defaults, {
+    ...storedSettings,
+    deliveryByWeight: initialFormValues(defaults.deliveryByWeight, deliveryByWeight),
     // Copy the rows, because the form changes them.
     deliveryPincodes: deliveryPincodes.map((row) => ({ ...newPincode, ...row })),
     lastDeliveryTime: parseTimeOfDay(new Date(), lastDeliveryTime) ?? '',
@@ -63,7 +63,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined): DeliveryFo
 }
 
 /** Amounts are stored as texts. */
-const toStoredAmount = (typed: NumberInput): string => String(typed ?? '');
+const toStoredAmount = (amount: NumberInput): string => String(amount ?? '');
 
 /** Converts the form's values to the settings that are stored. */
 export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySettings> => ({

@@ -147,9 +147,9 @@ export default class DeliverySettingsPage {
   }
 
   protected addTimeSchedule(): void {
-    const window = this.newWindow();
-    if (!window) return;
-    this.change(({ timeSchedules }) => ({ timeSchedules: [...timeSchedules, window] }));
+    const timeSlot = this.newWindow();
+    if (!timeSlot) return;
+    this.change(({ timeSchedules }) => ({ timeSchedules: [...timeSchedules, timeSlot] }));
     // The next time slot usually starts where this one ends.
     this.time.update(({ end }) => ({ start: end, end: '' }));
   }
@@ -169,8 +169,8 @@ export default class DeliverySettingsPage {
     }));
   }
 
-  private change(changes: (form: DeliveryForm) => Partial<DeliveryForm>): void {
-    this.form.update((form) => form && { ...form, ...changes(form) });
+  private change(getChanges: (form: DeliveryForm) => Partial<DeliveryForm>): void {
+    this.form.update((form) => form && { ...form, ...getChanges(form) });
     this.getDeliveryDates();
   }
 

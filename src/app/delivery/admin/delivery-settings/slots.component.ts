@@ -88,8 +88,8 @@ export class DaySlotsComponent {
     this.slots.set(undefined);
     await this.day.load();
     const { element, injector } = this;
-    const show = () => element.scrollIntoView({ behavior: 'smooth', block: 'end' });
-    afterNextRender(show, { injector });
+    const scrollToForm = () => element.scrollIntoView({ behavior: 'smooth', block: 'end' });
+    afterNextRender(scrollToForm, { injector });
   }
 
   private async read(date: Date): Promise<EditedSlot[]> {

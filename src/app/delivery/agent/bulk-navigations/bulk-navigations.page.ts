@@ -47,10 +47,10 @@ export default class BulkNavigationsPage {
   }
 
   protected toggle({ createdAt }: BulkNavigation): void {
-    this.expandedTrips.update((opened) => {
-      const next = new Set(opened);
-      if (!next.delete(createdAt)) next.add(createdAt);
-      return next;
+    this.expandedTrips.update((expandedTrips) => {
+      const updatedTrips = new Set(expandedTrips);
+      if (!updatedTrips.delete(createdAt)) updatedTrips.add(createdAt);
+      return updatedTrips;
     });
   }
 

@@ -63,25 +63,26 @@ export default class CreateBulkNavigationPage {
   }
 
   protected onClickOrder(id: string): void {
-    this.selectedIds.update((selected) => {
-      const next = new Set(selected);
-      if (!next.delete(id)) next.add(id);
-      return next;
+    this.selectedIds.update((selectedIds) => {
+      const updatedIds = new Set(selectedIds);
+      if (!updatedIds.delete(id)) updatedIds.add(id);
+      return updatedIds;
     });
   }
 
   protected onClickSelectAll(): void {
     this.isSelectAll = !this.isSelectAll;
-    const chosen = this.isSelectAll ? this.orders.value() : [];
-    this.selectedIds.set(new Set(chosen?.map(({ id }) => id)));
+    const selectedOrders = this.isSelectAll ? this.orders.value() : [];
+    this.selectedIds.set(new Set(selectedOrders?.map(({ id }) => id)));
   }
 
   protected async createBulkNaviagtion(): Promise<void> {
-    const selected = this.orders.value()?.filter(({ id }) => this.selectedIds().has(id)) ?? [];
-    if (selected.length === 0) {
+    const selectedOrders =
+      this.orders.value()?.filter(({ id }) => this.selectedIds().has(id)) ?? [];
+    if (selectedOrders.length === 0) {
       return this.shared.presentAlert(this.labels.text('CREATE_BULK_NAVIGATION.select_order'));
     }
-    const trip = selected.map(({ id, orderId }) => ({ orderDocId: id, orderId }));
+    const trip = selectedOrders.map(({ id, orderId }) => ({ orderDocId: id, orderId }));
     if (await this.busy.save(this.unsaved, () => this.service.createBulkNaviagtion(trip)))
       this.closeModal();
   }

@@ -91,8 +91,8 @@ export default class DeliveryNavigationPage {
       this.order.stop();
       untracked(() => {
         this.routeMap()?.stop();
-        const why = this.steps.explainRefusal(order, 'Delivered')!;
-        void this.shared.presentConflict(why, () => this.openOrders());
+        const reason = this.steps.explainRefusal(order, 'Delivered')!;
+        void this.shared.presentConflict(reason, () => this.openOrders());
       });
     });
   }
@@ -117,9 +117,9 @@ export default class DeliveryNavigationPage {
 
   private async trackInBackground(): Promise<void> {
     const title = this.labels.text('DELIVERY_ORDERS.status_delivery_in_progress');
-    const stop = await this.locations.backgroundLocation(title, this.orderNo);
-    if (this.routeMap()?.isRunning) this.stopTracking = stop;
-    else stop();
+    const stopTracking = await this.locations.backgroundLocation(title, this.orderNo);
+    if (this.routeMap()?.isRunning) this.stopTracking = stopTracking;
+    else stopTracking();
   }
 
   protected endTracking(): void {

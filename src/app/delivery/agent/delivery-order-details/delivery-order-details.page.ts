@@ -84,7 +84,7 @@ export default class DeliveryOrderDetailsPage {
    */
   protected readonly isTakenAway = linkedSignal<boolean | undefined, boolean>({
     source: this.isMine,
-    computation: (isMine, before) => isMine === false && before?.source === true,
+    computation: (isMine, previous) => isMine === false && previous?.source === true,
   });
 
   protected readonly nextStep = computed(() => {
@@ -141,9 +141,9 @@ export default class DeliveryOrderDetailsPage {
     else await this.onClickStartNavigation();
   }
 
-  private openNavigation(place?: LatLng): void {
+  private openNavigation(deliveryLatLng?: LatLng): void {
     const { id: orderDocId, orderId } = this.order.value()!;
-    const state = { deliveryLatLng: place, orderDocId, orderId };
+    const state = { deliveryLatLng, orderDocId, orderId };
     void this.nav.navigateForward('delivery-navigation', { state });
   }
 
@@ -164,8 +164,10 @@ export default class DeliveryOrderDetailsPage {
   protected async receiveCash(): Promise<void> {
     if (!(await this.keepProof())) return;
     if (!(await this.delivery.receiveCash(this.order.value()!))) return;
-    const done = this.labels.text('DELIVERY_ORDER_DETAILS.payment_status_changed_successfully');
-    await this.leaveWith(done);
+    const successMessage = this.labels.text(
+      'DELIVERY_ORDER_DETAILS.payment_status_changed_successfully',
+    );
+    await this.leaveWith(successMessage);
   }
 
   /**
@@ -174,7 +176,7 @@ export default class DeliveryOrderDetailsPage {
    */
   protected async leaveWith(message: string): Promise<void> {
     const isKept = await this.keepProof();
-    const next = () => isKept && this.nav.navigateRoot('tabs/tabs/delivery-orders');
-    await this.shared.showAlert(message, next);
+    const openOrders = () => isKept && this.nav.navigateRoot('tabs/tabs/delivery-orders');
+    await this.shared.showAlert(message, openOrders);
   }
 }

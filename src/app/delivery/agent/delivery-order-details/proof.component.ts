@@ -152,7 +152,7 @@ export class DeliveryProofComponent implements OnInit {
     if (await this.keepPicture()) await this.presentAlert('product_pic_uploaded');
   }
 
-  private presentAlert(done: LabelKey<'DELIVERY_ORDER_DETAILS'>): Promise<void> {
-    return this.shared.presentAlert(this.labels.text(`DELIVERY_ORDER_DETAILS.${done}`));
+  private presentAlert(messageKey: LabelKey<'DELIVERY_ORDER_DETAILS'>): Promise<void> {
+    return this.shared.presentAlert(this.labels.text(`DELIVERY_ORDER_DETAILS.${messageKey}`));
   }
 }

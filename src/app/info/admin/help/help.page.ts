@@ -44,9 +44,9 @@ export default class HelpPage {
   protected readonly searchHelpTopic = signal('');
   /** The topics that contain the search text in any field. */
   protected readonly found = computed(() => {
-    const wanted = this.searchHelpTopic().trim().toLocaleLowerCase();
+    const searchText = this.searchHelpTopic().trim().toLocaleLowerCase();
     return this.helpData()?.filter((topic) =>
-      Object.values(topic).some((value) => String(value).toLocaleLowerCase().includes(wanted)),
+      Object.values(topic).some((value) => String(value).toLocaleLowerCase().includes(searchText)),
     );
   });
 

@@ -60,12 +60,12 @@ export default class UserFeedbackPage {
   }
 
   protected async addImages(): Promise<void> {
-    const added = (await this.pictures.pickSeveral()).map((url) => ({ url }));
-    const images = [...this.images(), ...added];
+    const newImages = (await this.pictures.pickSeveral()).map((url) => ({ url }));
+    const images = [...this.images(), ...newImages];
     this.images.set(images.slice(0, this.maxImages));
     if (images.length <= this.maxImages) return;
-    const most = { count: this.maxImages };
-    await this.shared.presentToast(this.labels.text('SHARED.max_upload_limit_msg', most));
+    const messageValues = { count: this.maxImages };
+    await this.shared.presentToast(this.labels.text('SHARED.max_upload_limit_msg', messageValues));
   }
 
   protected removeImage(index: number): void {

@@ -68,8 +68,8 @@ export default class AdminOrdersPage {
   protected readonly section = signal<Section>('pending');
   protected readonly search = new ServerSearch((text) => this.lists.findOrders(text));
 
-  protected readonly toDeliver = new AsyncValue<StoredOrder[]>((begin) =>
-    this.lists.getProductsNeedToDeliverForAdmin(begin),
+  protected readonly toDeliver = new AsyncValue<StoredOrder[]>((onNewestOrders) =>
+    this.lists.getProductsNeedToDeliverForAdmin(onNewestOrders),
   );
 
   protected readonly list = computed(() =>
@@ -128,8 +128,8 @@ export default class AdminOrdersPage {
   }
 
   private isWanted(...texts: string[]): boolean {
-    const wanted = simplifyForSearch(this.search.text());
-    return texts.some((text) => simplifyForSearch(`${text}`).includes(wanted));
+    const searchText = simplifyForSearch(this.search.text());
+    return texts.some((text) => simplifyForSearch(`${text}`).includes(searchText));
   }
 
   private readonly numberOf = (orderId: number | null) =>

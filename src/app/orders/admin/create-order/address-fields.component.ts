@@ -37,7 +37,7 @@ export class AddressFieldsComponent {
 
   protected async openStateModal(): Promise<void> {
     const file = import('../../../addresses/shared/states-modal/states-modal.page');
-    const chosen = await this.dialogs.open<StateCode>(file);
-    if (chosen) this.change({ state: chosen.state, stateCode: chosen.code });
+    const selectedState = await this.dialogs.open<StateCode>(file);
+    if (selectedState) this.change({ state: selectedState.state, stateCode: selectedState.code });
   }
 }

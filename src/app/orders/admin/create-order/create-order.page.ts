@@ -90,9 +90,9 @@ export default class CreateOrderPage {
   private readonly orderDocId = this.state?.request?.id ?? newId();
   /** Closes this screen if somebody else changes or cancels the quotation in the meantime, or its customer agrees to the price. */
   private readonly conflicts = new ConflictWatcher(
-    (gone) =>
+    (onConflict) =>
       this.state?.request
-        ? this.orderSteps.listenForConflict(this.state.request, 'answer', gone)
+        ? this.orderSteps.listenForConflict(this.state.request, 'answer', onConflict)
         : () => {},
     () => this.nav.back(),
   );
@@ -215,10 +215,13 @@ export default class CreateOrderPage {
     if (![address, city, state, pincode].every((text) => text.trim())) {
       return this.shared.presentToast(this.labels.text('CREATE_ORDER.fill_address'));
     }
-    const confirmed = await this.location.confirmCoordinates(this.userAddress(), this.located);
-    if (!confirmed) return;
-    this.located = confirmed;
-    this.userAddress.set(confirmed);
+    const confirmedAddress = await this.location.confirmCoordinates(
+      this.userAddress(),
+      this.located,
+    );
+    if (!confirmedAddress) return;
+    this.located = confirmedAddress;
+    this.userAddress.set(confirmedAddress);
     // The last step usually opens when a product is added. Open it now if the order already has products.
     this.statusIndex.set(this.lines.productsAdded().length > 0 ? 4 : 3);
     const user = this.selectedUser()!;
@@ -226,8 +229,8 @@ export default class CreateOrderPage {
     const defaultAddress = { ...this.userAddress(), name, phoneNo, createdAt: this.createdAt };
     const customerGstNo = this.customerGstNo().trim();
     if (!this.userAddressExists()) {
-      const failed = () => this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
-      this.customers.saveUserAddressToCreateOrder(user.id, defaultAddress).catch(failed);
+      const showError = () => this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
+      this.customers.saveUserAddressToCreateOrder(user.id, defaultAddress).catch(showError);
     }
     void this.customers.updateUserInfo(user.id, { customerGstNo });
     // Update the local copy, in case this customer is selected again.
@@ -238,14 +241,14 @@ export default class CreateOrderPage {
     if (this.lines.productsAdded().some(({ price }) => !price)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.enter_all_prices'));
     }
-    const placed = { ...this.order(), msgId: this.orderDocId };
+    const orderToPlace = { ...this.order(), msgId: this.orderDocId };
     let problem: OrderProblem | undefined;
-    const place = async () => {
-      problem = await this.orders.placeOrderForUser(placed, this.state?.request);
+    const placeOrder = async () => {
+      problem = await this.orders.placeOrderForUser(orderToPlace, this.state?.request);
       // Stay on this screen only if the products are the problem, because nothing else can be corrected here.
       if (problem?.reason === 'goods') throw new UserFacingError(this.orders.explain(problem));
     };
-    if (!(await this.conflicts.pauseDuring(() => this.busy.save(this.unsaved, place)))) return;
+    if (!(await this.conflicts.pauseDuring(() => this.busy.save(this.unsaved, placeOrder)))) return;
     if (problem) await this.shared.presentAlert(this.orders.explain(problem));
     await this.nav.navigateBack('tabs/tabs/admin-orders');
   }

@@ -54,12 +54,12 @@ export class OrderActivityComponent {
 
   /** Afterwards, the screen shows the invoice by itself, because it listens to the order. */
   protected async generateInvoice(): Promise<void> {
-    const make = async () => {
+    const generate = async () => {
       const { status } = await this.records.generateInvoice(this.order().id);
       if (status !== 'generated')
         throw new UserFacingError(this.labels.text('ORDER_DETAILS.invoice_gen_failed'));
     };
-    if (await this.busy.while(make, this.labels.text('ORDER_DETAILS.generating_invoice'))) {
+    if (await this.busy.while(generate, this.labels.text('ORDER_DETAILS.generating_invoice'))) {
       await this.shared.presentAlert(this.labels.text('ORDER_DETAILS.invoice_gen_success'));
     }
   }

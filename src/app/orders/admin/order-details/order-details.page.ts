@@ -263,11 +263,12 @@ export default class OrderDetailsPage {
   /** Marks the order as delivered, or as picked up at the store. Asks for the cash that is due, and records it. */
   protected async deliverOrder(): Promise<void> {
     const order = this.storedOrder.value()!;
-    const cash = cashDue(order) > 0 ? await this.steps.askIfCashReceived(order) : 'no';
-    if (!cash) return;
-    if (cash === 'no' && !(await this.isSure('Delivered', 'order_deliver_sure_alert_msg'))) return;
+    const cashAnswer = cashDue(order) > 0 ? await this.steps.askIfCashReceived(order) : 'no';
+    if (!cashAnswer) return;
+    if (cashAnswer === 'no' && !(await this.isSure('Delivered', 'order_deliver_sure_alert_msg')))
+      return;
     await this.takeStep(async (id) => {
-      if (cash === 'yes') await this.status.noteCash(order);
+      if (cashAnswer === 'yes') await this.status.noteCash(order);
       await this.status.deliverOrderByAdmin(id);
     }, 'order_delivered_msg');
   }
@@ -304,8 +305,8 @@ export default class OrderDetailsPage {
   }
 
   private isSure(step: OrderStatus, question: LabelKey<'ORDER_DETAILS'>): Promise<boolean> {
-    const words = this.labels.text(`ORDER_DETAILS.${question}`);
-    return this.steps.confirm(this.storedOrder.value()!, step, words);
+    const questionText = this.labels.text(`ORDER_DETAILS.${question}`);
+    return this.steps.confirm(this.storedOrder.value()!, step, questionText);
   }
 
   private async takeStep(

@@ -44,9 +44,9 @@ export class Refunds {
     order: StoredOrder,
     limits: RefundLimits,
   ): Promise<number | undefined> {
-    const { amount: most, ends } = limits;
-    const goods = Math.max(0, limits.goods);
-    const suggested = goods || most;
+    const { amount: maxAmount, ends } = limits;
+    const goodsAmount = Math.max(0, limits.goods);
+    const suggestedAmount = goodsAmount || maxAmount;
     const message = ends.length > 0 ? this.getText('refund_ends_msg', limits) : undefined;
     const { choice, values } = await this.steps.ask(order, 'Returned', {
       subHeader: this.getText('enter_refund_amount'),
@@ -54,29 +54,33 @@ export class Refunds {
       inputs: [
         {
           name: 'amount',
-          value: formatNumberForInput(suggested),
+          value: formatNumberForInput(suggestedAmount),
           attributes: { inputmode: 'decimal' },
         },
       ],
       choices: { done: this.labels.text('SHARED.add') },
-      check: (typed) =>
-        parseTypedNumber(typed['amount'] ?? '')
+      check: (inputValues) =>
+        parseTypedNumber(inputValues['amount'] ?? '')
           ? undefined
           : this.labels.text('SHARED.only_a_number'),
     });
     if (choice !== 'done') return undefined;
     const amount = Math.max(0, roundToCents(Number(parseTypedNumber(values?.['amount'] ?? ''))));
-    if (amount > goods && amount !== most) {
-      const tooMuch = this.getText('refund_too_much_msg', limits);
-      await this.shared.presentAlert(amount < most && message ? message : tooMuch);
+    if (amount > goodsAmount && amount !== maxAmount) {
+      const tooMuchMessage = this.getText('refund_too_much_msg', limits);
+      await this.shared.presentAlert(amount < maxAmount && message ? message : tooMuchMessage);
       return undefined;
     }
-    if (amount >= suggested) return amount;
+    if (amount >= suggestedAmount) return amount;
     // A digit may be missing, and the refund can't be corrected afterwards.
-    const question = this.getText('refund_less_question', { ...limits, amount, goods: suggested });
-    const answer = await this.steps.ask(order, 'Returned', { message: question });
-    if (answer.choice === 'no') return this.askForAmount(order, limits);
-    return answer.choice === 'yes' ? amount : undefined;
+    const question = this.getText('refund_less_question', {
+      ...limits,
+      amount,
+      goods: suggestedAmount,
+    });
+    const reply = await this.steps.ask(order, 'Returned', { message: question });
+    if (reply.choice === 'no') return this.askForAmount(order, limits);
+    return reply.choice === 'yes' ? amount : undefined;
   }
 
   private getText(label: LabelKey<'ORDER_DETAILS'>, limits?: RefundLimits): string {

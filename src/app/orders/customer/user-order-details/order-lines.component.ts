@@ -145,8 +145,8 @@ export class CustomerOrderLinesComponent {
   /** Puts the products into the cart again, with the catalogue's current data. */
   protected async reorder(): Promise<void> {
     // Leave out the old pictures, because the customer wouldn't notice them in the cart.
-    const goods = this.order().products.map((line) => ({ ...line, commentImgs: [] }));
-    await this.orderAgain.fillCart(goods);
+    const lines = this.order().products.map((line) => ({ ...line, commentImgs: [] }));
+    await this.orderAgain.fillCart(lines);
     await this.nav.navigateForward('user-cart');
   }
 }

@@ -32,18 +32,18 @@ export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
 export function describeOrderPayment(order: Order): LabelledAmount[] {
   const { heldBack, payment } = order;
   const amount = cashOrTransferAmount(order);
-  const told = paymentNotes(order, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
+  const notes = paymentNotes(order, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
   if (mustPayInApp(order) && order.status === 'Dispatched')
-    told.push({ label: toPayLabel, amount: cashDue(order) });
+    notes.push({ label: toPayLabel, amount: cashDue(order) });
   if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
-    told.push({ label: getCashLabel(order), amount });
+    notes.push({ label: getCashLabel(order), amount });
   }
   if (heldBack) {
-    told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
+    notes.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
   }
   return isPaymentReceived(order) && !hasEndedEarly(order)
-    ? [{ label: paidLabel, amount }, ...told]
-    : told;
+    ? [{ label: paidLabel, amount }, ...notes]
+    : notes;
 }
 
 function getCashLabel(order: Order): Label {

@@ -100,8 +100,8 @@ export default class UserOrderDetailsPage {
 
   constructor() {
     addIcons({ chatboxOutline, chevronDownCircleOutline });
-    const clock = setInterval(() => this.now.set(Date.now()), 1000);
-    inject(DestroyRef).onDestroy(() => clearInterval(clock));
+    const timer = setInterval(() => this.now.set(Date.now()), 1000);
+    inject(DestroyRef).onDestroy(() => clearInterval(timer));
     effect(() => {
       const agentId = this.agentId();
       untracked(() => void this.getAgent(agentId));

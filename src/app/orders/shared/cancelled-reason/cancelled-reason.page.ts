@@ -25,7 +25,7 @@ export default class CancelledReasonPage implements OnInit {
 
   private readonly steps = inject(OrderStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.listenForConflict(this.order(), 'Cancelled', gone),
+    (onConflict) => this.steps.listenForConflict(this.order(), 'Cancelled', onConflict),
     () => this.closeModal(),
   );
 

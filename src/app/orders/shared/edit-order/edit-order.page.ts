@@ -70,7 +70,7 @@ export default class EditOrderPage implements OnInit {
   });
   private readonly steps = inject(OrderStepService);
   private readonly conflicts = new ConflictWatcher(
-    (gone) => this.steps.listenForConflict(this.order(), 'takeOff', gone),
+    (onConflict) => this.steps.listenForConflict(this.order(), 'takeOff', onConflict),
     () => this.closeModal(),
   );
   protected readonly isPaymentReceived = isPaymentReceived;

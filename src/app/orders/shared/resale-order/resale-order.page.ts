@@ -129,9 +129,9 @@ export default class ResaleOrderPage {
   protected async openStateModal(): Promise<void> {
     if (this.onlyView) return;
     const file = import('../../../addresses/shared/states-modal/states-modal.page');
-    const chosen = await this.dialogs.open<StateCode>(file);
-    if (!chosen) return;
-    const { code: stateCode, state } = chosen;
+    const selectedState = await this.dialogs.open<StateCode>(file);
+    if (!selectedState) return;
+    const { code: stateCode, state } = selectedState;
     this.customer.update((customer) => ({
       ...customer,
       address: { ...customer.address, state, stateCode },
@@ -149,15 +149,15 @@ export default class ResaleOrderPage {
   protected async saveResale(): Promise<void> {
     this.isSubmitted.set(true);
     const [reseller, customer] = [this.reseller(), this.customer()];
-    const needed = [reseller.name, customer.name, ...Object.values(customer.address)];
-    if (needed.some((text) => this.isMissing(text))) {
+    const requiredTexts = [reseller.name, customer.name, ...Object.values(customer.address)];
+    if (requiredTexts.some((text) => this.isMissing(text))) {
       return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }
-    const tooCheap = this.order().products.findLastIndex(
+    const invalidPriceIndex = this.order().products.findLastIndex(
       (line) => line.purchasedAt > line.resaleAt,
     );
-    if (tooCheap >= 0) {
-      const { name } = this.products[tooCheap]!;
+    if (invalidPriceIndex >= 0) {
+      const { name } = this.products[invalidPriceIndex]!;
       return this.shared.presentAlert(
         `${this.labels.text('RESALE_ORDER.invalid_price_alert_msg')} ${name}`,
       );

@@ -1,28 +1,28 @@
 // Functions that the PDF viewer needs, and that the oldest supported browsers don't have yet.
 
 function withResolvers() {
-  let settle: object = {};
-  const promise = new Promise((resolve, reject) => (settle = { resolve, reject }));
-  return { promise, ...settle };
+  let resolvers: object = {};
+  const promise = new Promise((resolve, reject) => (resolvers = { resolve, reject }));
+  return { promise, ...resolvers };
 }
 
 function any(signals: AbortSignal[]): AbortSignal {
-  const all = new AbortController();
+  const controller = new AbortController();
   for (const signal of signals) {
-    if (signal.aborted) all.abort(signal.reason);
-    const options = { once: true, signal: all.signal };
-    signal.addEventListener('abort', () => all.abort(signal.reason), options);
+    if (signal.aborted) controller.abort(signal.reason);
+    const options = { once: true, signal: controller.signal };
+    signal.addEventListener('abort', () => controller.abort(signal.reason), options);
   }
-  return all.signal;
+  return controller.signal;
 }
 
 function transferToFixedLength(this: ArrayBuffer, length: number): ArrayBuffer {
   return this.slice(0, length);
 }
 
-function addMissingFunctions(owner: object, functions: object): void {
+function addMissingFunctions(target: object, functions: object): void {
   for (const [name, value] of Object.entries(functions))
-    if (!(name in owner)) Object.defineProperty(owner, name, { value });
+    if (!(name in target)) Object.defineProperty(target, name, { value });
 }
 
 addMissingFunctions(Promise, { withResolvers });

@@ -144,11 +144,13 @@ export default class VendorOrderDetailsPage {
   }
 
   /** Changes how many units the vendor can't supply. */
-  protected changeUnavailableQty(changed: VendorOrderLine, by: 1 | -1): void {
-    const { vendorStatus } = changed;
-    const unavailableQty = vendorStatus.unavailableQty + by;
-    const line = { ...changed, vendorStatus: { ...vendorStatus, unavailableQty } };
-    this.products.update((lines) => lines.map((known) => (known === changed ? line : known)));
+  protected changeUnavailableQty(changedLine: VendorOrderLine, difference: 1 | -1): void {
+    const { vendorStatus } = changedLine;
+    const unavailableQty = vendorStatus.unavailableQty + difference;
+    const line = { ...changedLine, vendorStatus: { ...vendorStatus, unavailableQty } };
+    this.products.update((lines) =>
+      lines.map((oldLine) => (oldLine === changedLine ? line : oldLine)),
+    );
   }
 
   /** Returns the units that were taken off before. They can't be restored, because the customer may have got a refund. */
@@ -197,12 +199,17 @@ export default class VendorOrderDetailsPage {
   ): Promise<void> {
     // Save what the vendor sees now, because the order may change while the question is open.
     const [order, lines] = [this.order()!, this.products()];
-    const usual = this.labels.text(`VENDOR_ORDER_DETAILS.${question}`);
+    const usualQuestion = this.labels.text(`VENDOR_ORDER_DETAILS.${question}`);
     // Until the complete order has loaded, only the vendor's own lines are known.
-    const whole = this.storedOrder.value();
-    const isSure = whole
-      ? this.lastItem.confirm(whole, status, this.unavailableUnits(order, status), usual)
-      : this.steps.confirm(order, status, usual);
+    const completeOrder = this.storedOrder.value();
+    const isSure = completeOrder
+      ? this.lastItem.confirm(
+          completeOrder,
+          status,
+          this.unavailableUnits(order, status),
+          usualQuestion,
+        )
+      : this.steps.confirm(order, status, usualQuestion);
     if (!(await isSure)) return;
     if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
@@ -211,10 +218,10 @@ export default class VendorOrderDetailsPage {
 
   /** Returns all units that will be unavailable after this step, including those of other vendors. */
   private unavailableUnits({ unavailable }: VendorOrderView, step: VendorProgress): UnitsByLine {
-    const own = this.products().map(({ index, quantity, vendorStatus }) => {
+    const ownUnits = this.products().map(({ index, quantity, vendorStatus }) => {
       const isCancelled = step === 'cancelled' || vendorStatus.status === 'cancelled';
       return [index, isCancelled ? quantity : vendorStatus.unavailableQty];
     });
-    return { ...unavailable, ...Object.fromEntries(own) };
+    return { ...unavailable, ...Object.fromEntries(ownUnits) };
   }
 }

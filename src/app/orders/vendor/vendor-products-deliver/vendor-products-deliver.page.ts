@@ -33,8 +33,8 @@ export default class VendorProductsDeliverPage {
   private readonly nav = inject(NavController);
   private readonly service = inject(VendorOrdersService);
 
-  protected readonly orders = new AsyncValue<VendorOrderView[]>((begin) =>
-    this.service.getOrdersForProductsNeedToDeliver(begin),
+  protected readonly orders = new AsyncValue<VendorOrderView[]>((onNewestOrders) =>
+    this.service.getOrdersForProductsNeedToDeliver(onNewestOrders),
   );
   protected readonly products = computed(() =>
     productsToDeliver((this.orders.value() ?? []).map(omitRemovedUnits)),

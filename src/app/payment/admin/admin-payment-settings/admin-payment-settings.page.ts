@@ -126,19 +126,19 @@ export default class AdminPaymentSettingsPage {
   }
 
   private createSettingsForm(name: string, fields: Gateway['fields']) {
-    const secret = fields.filter(({ isSecret }) => isSecret).map((field) => field.name);
-    const open = fields.filter(({ isSecret }) => !isSecret).map((field) => field.name);
+    const secretFields = fields.filter(({ isSecret }) => isSecret).map((field) => field.name);
+    const publicFields = fields.filter(({ isSecret }) => !isSecret).map((field) => field.name);
     const form = new SettingsForm<GatewayValues>(
       async () => {
-        const stored = await this.settings.getPaymentGateway(name);
-        const texts = open.map((field) => [field, (stored[field] as string) ?? '']);
-        return { active: stored.active === true, texts: Object.fromEntries(texts) };
+        const storedSettings = await this.settings.getPaymentGateway(name);
+        const texts = publicFields.map((field) => [field, (storedSettings[field] as string) ?? '']);
+        return { active: storedSettings.active === true, texts: Object.fromEntries(texts) };
       },
       ({ active, texts }) => ({ active, ...trimTexts(texts) }),
       // If two administrators change these fields at once, warn the second one, because the secret only fits one account.
-      { linkedFields: [open] },
+      { linkedFields: [publicFields] },
     );
-    return { form, secrets: signal(createEmptyValues(secret)) };
+    return { form, secrets: signal(createEmptyValues(secretFields)) };
   }
 
   /** Whether customers can pay with the settings in the form. */

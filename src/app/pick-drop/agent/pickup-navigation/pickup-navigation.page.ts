@@ -106,9 +106,9 @@ export default class PickupNavigationPage {
 
   /** Watches whether the parcel is cancelled on the way. */
   private readonly conflicts = new ConflictWatcher(
-    (gone) =>
+    (onConflict) =>
       this.service.listenForEnd(this.order!.id, () =>
-        gone(this.labels.text('SHARED.changed_meanwhile')),
+        onConflict(this.labels.text('SHARED.changed_meanwhile')),
       ),
     () => this.nav.back(),
   );

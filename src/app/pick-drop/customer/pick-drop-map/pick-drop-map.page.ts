@@ -128,8 +128,8 @@ export default class PickDropMapPage implements OnInit {
 
   protected async openStateModal(): Promise<void> {
     const file = import('../../../addresses/shared/states-modal/states-modal.page');
-    const chosen = await this.dialogs.open<{ state: string }>(file);
-    if (chosen) this.change({ state: chosen.state });
+    const selectedState = await this.dialogs.open<{ state: string }>(file);
+    if (selectedState) this.change({ state: selectedState.state });
   }
 
   protected presentAlert(): void {
@@ -138,13 +138,13 @@ export default class PickDropMapPage implements OnInit {
 
   protected async showArea(): Promise<void> {
     const { address, city, pincode, state } = this.address();
-    const found = await this.busy.getResult(() =>
+    const geocodingResult = await this.busy.getResult(() =>
       this.geocoding.getLatLngFromAddress(`${address}, ${city}, ${state} ${pincode}`),
     );
-    if (!found) return;
-    const place = found.results[0]?.geometry.location;
-    if (!place) return this.shared.presentAlert(this.labels.text('PICK_AND_DROP_MAP.not_found'));
-    this.latLng.set(place);
+    if (!geocodingResult) return;
+    const latLng = geocodingResult.results[0]?.geometry.location;
+    if (!latLng) return this.shared.presentAlert(this.labels.text('PICK_AND_DROP_MAP.not_found'));
+    this.latLng.set(latLng);
     // The map appears below the form, where its pin would be out of sight.
     afterNextRender(() => void this.content().scrollToBottom(300), { injector: this.injector });
   }

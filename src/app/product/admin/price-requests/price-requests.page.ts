@@ -49,11 +49,11 @@ export default class PriceRequestsPage {
   );
   protected readonly searchRequest = signal('');
   protected readonly filteredRequests = computed(() => {
-    const wanted = this.searchRequest().trim().toLocaleLowerCase();
+    const searchText = this.searchRequest().trim().toLocaleLowerCase();
     return this.requests
       .value()
       ?.filter(({ userName, userPhone }) =>
-        `${userName} ${userPhone}`.toLocaleLowerCase().includes(wanted),
+        `${userName} ${userPhone}`.toLocaleLowerCase().includes(searchText),
       );
   });
   protected readonly renderedRows = new RenderedRows(() => this.filteredRequests() ?? [], 15);
@@ -75,11 +75,11 @@ export default class PriceRequestsPage {
   ): Promise<void> {
     // Put the switch back. It moves when the server has saved the change, because it shows the stored record.
     target.checked = active;
-    const answer = await this.busy.getResult(async () => {
+    const message = await this.busy.getResult(async () => {
       if (!active) return this.service.acceptPriceRequest(uid);
       await this.service.rejectPriceRequest(uid);
       return this.labels.text('PRICE_REQUESTS.prices_are_inactive_for_user');
     });
-    if (answer) await this.shared.presentAlert(answer);
+    if (message) await this.shared.presentAlert(message);
   }
 }

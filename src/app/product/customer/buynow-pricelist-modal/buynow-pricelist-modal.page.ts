@@ -58,8 +58,8 @@ export default class BuynowPricelistModalPage {
     return maxQuantity(this.product(), totalQuantity);
   }
 
-  protected changeQuantity(index: number, row: PriceListEntry, by: number): void {
-    const quantity = (this.quantities()[index] ?? 1) + by;
+  protected changeQuantity(index: number, row: PriceListEntry, difference: number): void {
+    const quantity = (this.quantities()[index] ?? 1) + difference;
     if (quantity < 1) return;
     if (quantity <= this.limitOf(row)) {
       this.quantities.update((quantities) => quantities.with(index, quantity));

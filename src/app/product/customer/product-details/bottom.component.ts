@@ -79,8 +79,8 @@ export class ProductBottomComponent {
   }
 
   protected async rateProduct(): Promise<void> {
-    const gate = this.labels.text('SHARED.login_as_user_msg');
-    if (!(await this.shared.checkLoginStatus(gate))) return;
+    const loginMessage = this.labels.text('SHARED.login_as_user_msg');
+    if (!(await this.shared.checkLoginStatus(loginMessage))) return;
     const product = this.product();
     const ids = { productId: product.id, parentProductId: mainProductId(product) };
     await this.dialogs.open(import('../rate-product/rate-product.page'), { product, ...ids });
@@ -95,4 +95,4 @@ export class ProductBottomComponent {
 }
 
 /** Returns the stored day, without converting it to the phone's time zone. */
-const formatStoredDay = (moment?: DateLike) => showDate(toDate(moment)?.toISOString().slice(0, 10));
+const formatStoredDay = (date?: DateLike) => showDate(toDate(date)?.toISOString().slice(0, 10));

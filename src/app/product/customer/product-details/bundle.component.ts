@@ -73,21 +73,21 @@ export class ProductBundleComponent {
   private async checkForBundleProducts(offer: Product['bundleProducts']): Promise<void> {
     const ids = (offer?.active && offer.products?.map(({ id }) => id)) || [];
     // If they can't be loaded, the product is offered without its bundle.
-    const found = await this.widgets
+    const foundProducts = await this.widgets
       .getMultipleTaggedItems<Product>(ids, 'products')
       .catch((): ProductWithId[] => []);
-    const inStock = ids
-      .map((id) => found.find((product) => product.id === id))
+    const availableProducts = ids
+      .map((id) => foundProducts.find((product) => product.id === id))
       .filter((product): product is ProductWithId => !!product && canBeBundled(product));
-    const products = await this.display.applyCustomerPrices(inStock);
+    const products = await this.display.applyCustomerPrices(availableProducts);
     if (offer === this.offer()) this.show(products);
   }
 
   private show(products: CardProduct[]): void {
     this.products.set(products);
     // Also give the selected ones their new prices, and drop those that belong to the bundle of another product.
-    this.selected.update((chosen) =>
-      chosen.flatMap(({ id }) => products.find((product) => product.id === id) ?? []),
+    this.selected.update((selectedProducts) =>
+      selectedProducts.flatMap(({ id }) => products.find((product) => product.id === id) ?? []),
     );
   }
 
@@ -103,10 +103,12 @@ export class ProductBundleComponent {
       );
       return;
     }
-    this.selected.update((chosen) => [...chosen, product]);
+    this.selected.update((selectedProducts) => [...selectedProducts, product]);
   }
 
   protected removeBundleProduct({ id }: CardProduct): void {
-    this.selected.update((chosen) => chosen.filter((product) => product.id !== id));
+    this.selected.update((selectedProducts) =>
+      selectedProducts.filter((product) => product.id !== id),
+    );
   }
 }

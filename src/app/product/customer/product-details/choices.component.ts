@@ -49,8 +49,8 @@ export class ProductDetailsChoicesComponent {
   protected readonly options = computed(() => {
     const { color, coverPic, options = [] } = this.mainProduct();
     if (options.length === 0) return [];
-    const main = { optionId: '', color, coverPic: coverPic?.thumb || coverPic?.url };
-    return [main, ...options].map((option) => {
+    const mainOption = { optionId: '', color, coverPic: coverPic?.thumb || coverPic?.url };
+    return [mainOption, ...options].map((option) => {
       const swatch = option.color && 'name' in option.color ? option.color : undefined;
       const picture = swatch
         ? !swatch.code && swatch.image
@@ -70,8 +70,8 @@ export class ProductDetailsChoicesComponent {
   }
 
   protected picture({ images = [] }: PriceListEntry): string | undefined {
-    const [first] = images;
-    return first && (first.thumb || first.mob || first.url);
+    const [firstImage] = images;
+    return firstImage && (firstImage.thumb || firstImage.mob || firstImage.url);
   }
 
   protected openSizeChart(): void {

@@ -26,12 +26,17 @@ export class ProductChoices {
    */
   readonly currentVariantIndex = linkedSignal<ShownProduct, number>({
     source: () => ({ product: this.product(), group: this.currentGroupIndex() }),
-    computation: ({ product, group }, before) => {
-      const isSame = before?.source.product?.id === product?.id && before?.source.group === group;
-      const chosen = isSame ? before?.source.product?.priceList?.[before.value]?.weight : undefined;
-      const first = this.groups()[group]?.variants[0];
-      const found = [chosen, first].map((label) => findVariantIndex(product?.priceList, label));
-      return found.find((index) => index >= 0) ?? 0;
+    computation: ({ product, group }, previous) => {
+      const isSame =
+        previous?.source.product?.id === product?.id && previous?.source.group === group;
+      const chosenLabel = isSame
+        ? previous?.source.product?.priceList?.[previous.value]?.weight
+        : undefined;
+      const firstLabel = this.groups()[group]?.variants[0];
+      const variantIndexes = [chosenLabel, firstLabel].map((label) =>
+        findVariantIndex(product?.priceList, label),
+      );
+      return variantIndexes.find((index) => index >= 0) ?? 0;
     },
   });
   /** The chosen variant; undefined for a product without variants. */
@@ -50,8 +55,8 @@ export class ProductChoices {
     const index = findVariantIndex(this.product()?.priceList, label);
     if (index < 0) return;
     const { weight } = this.product()!.priceList![index]!;
-    const group = this.groups().findIndex(({ variants }) => variants.includes(weight));
-    if (group >= 0) this.currentGroupIndex.set(group);
+    const groupIndex = this.groups().findIndex(({ variants }) => variants.includes(weight));
+    if (groupIndex >= 0) this.currentGroupIndex.set(groupIndex);
     this.currentVariantIndex.set(index);
   }
 

@@ -35,29 +35,29 @@ export class ProductSharing {
     addIcons({ close, images, share });
   }
 
-  async share(shown: SharedProduct): Promise<void> {
-    if (this.environment.shareCatalogue) await this.openShareActionsheet(shown);
-    else await this.shareProduct(shown);
+  async share(sharedProduct: SharedProduct): Promise<void> {
+    if (this.environment.shareCatalogue) await this.openShareActionsheet(sharedProduct);
+    else await this.shareProduct(sharedProduct);
   }
 
-  private async openShareActionsheet(shown: SharedProduct): Promise<void> {
+  private async openShareActionsheet(sharedProduct: SharedProduct): Promise<void> {
     const sheet = await this.actionSheets.create({
       header: this.labels.text('PRODUCT_DETAILS.choose_option'),
       buttons: [
         {
           text: this.labels.text('PRODUCT_DETAILS.share_product_details'),
           icon: 'share',
-          handler: () => void this.shareProduct(shown),
+          handler: () => void this.shareProduct(sharedProduct),
         },
         {
           text: this.labels.text('PRODUCT_DETAILS.share_product_images'),
           icon: 'images',
-          handler: () => void this.shareProductCatalogue(shown.product),
+          handler: () => void this.shareProductCatalogue(sharedProduct.product),
         },
         {
           text: this.labels.text('PRODUCT_DETAILS.share_product_description'),
           icon: 'share',
-          handler: () => void this.shareProductDescription(shown.product),
+          handler: () => void this.shareProductDescription(sharedProduct.product),
         },
         { text: this.labels.text('SHARED.cancel'), icon: 'close', role: 'cancel' },
       ],
@@ -65,15 +65,15 @@ export class ProductSharing {
     await sheet.present();
   }
 
-  private async shareProduct(shown: SharedProduct): Promise<void> {
-    const { dynamicLink } = shown.product;
+  private async shareProduct(sharedProduct: SharedProduct): Promise<void> {
+    const { dynamicLink } = sharedProduct.product;
     if (!dynamicLink)
       return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.product_sharing_error'));
     const store = this.store.name();
     await this.sharing.socialShare(
-      `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.describeProduct(shown, store)}\n`,
+      `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.describeProduct(sharedProduct, store)}\n`,
       this.labels.text('PRODUCT_DETAILS.check_this_out', { store }),
-      getProductImgShareUrl(shown.product),
+      getProductImgShareUrl(sharedProduct.product),
       dynamicLink,
       'all',
     );
@@ -82,9 +82,9 @@ export class ProductSharing {
   /** Returns a sentence about the product, with its price if the customer may see prices. */
   private describeProduct({ product, row, hasPrice }: SharedProduct, store: string): string {
     const { discountedPrice = 0 } = row ?? product;
-    const price = row ? 'starting_from' : 'at';
+    const priceKey = row ? 'starting_from' : 'at';
     return this.labels.text(
-      hasPrice && discountedPrice ? `PRODUCT_DETAILS.${price}` : 'PRODUCT_DETAILS.on',
+      hasPrice && discountedPrice ? `PRODUCT_DETAILS.${priceKey}` : 'PRODUCT_DETAILS.on',
       {
         product: product.prodName,
         store,
@@ -108,5 +108,5 @@ export class ProductSharing {
 }
 
 /** Returns the URL of the cover picture, or of the first picture if the cover is only a placeholder. */
-const getProductImgShareUrl = ({ coverPic, images: [first] = [] }: CardProduct) =>
-  coverPic?.mob ? coverPic.url : first?.url;
+const getProductImgShareUrl = ({ coverPic, images: [firstImage] = [] }: CardProduct) =>
+  coverPic?.mob ? coverPic.url : firstImage?.url;

@@ -33,9 +33,9 @@ export default class RateOrderPage {
   /** Id of the order's document, not the visible order number. */
   readonly orderId = input.required<string>();
 
-  protected async rate(given: GivenRating, unsaved: FormChanges): Promise<void> {
-    const rating: OrderRating = { ...given, createdAt: new Date() };
-    const isStored = await this.busy.save(unsaved, () =>
+  protected async rate(givenRating: GivenRating, formChanges: FormChanges): Promise<void> {
+    const rating: OrderRating = { ...givenRating, createdAt: new Date() };
+    const isStored = await this.busy.save(formChanges, () =>
       this.ratings.submitOrderRating(rating, this.orderId()),
     );
     if (!isStored) return;

@@ -57,23 +57,23 @@ export default class RateProductPage {
     void this.mayRate.load();
   }
 
-  protected async submit(given: GivenRating, unsaved: FormChanges): Promise<void> {
-    const rating = { ...given, createdAt: new Date() };
-    const line = [this.productIndex(), this.orderId()] as const;
-    const isStored = await this.busy.save(unsaved, () =>
-      this.ratings.submitRating(rating, this.ratedId(), ...line),
+  protected async submit(givenRating: GivenRating, formChanges: FormChanges): Promise<void> {
+    const rating = { ...givenRating, createdAt: new Date() };
+    const orderLine = [this.productIndex(), this.orderId()] as const;
+    const isStored = await this.busy.save(formChanges, () =>
+      this.ratings.submitRating(rating, this.ratedId(), ...orderLine),
     );
     if (isStored) await this.showThanks();
   }
 
   private async showThanks(): Promise<void> {
-    const answer = this.productIndex() === -1 ? undefined : 'order-product';
+    const result = this.productIndex() === -1 ? undefined : 'order-product';
     await this.shared.showAlert(this.labels.text('RATE_ORDER.thanks_for_rating'), () =>
-      this.closeModal(answer),
+      this.closeModal(result),
     );
   }
 
-  protected closeModal(answer?: 'order-product'): void {
-    void this.modals.dismiss(answer);
+  protected closeModal(result?: 'order-product'): void {
+    void this.modals.dismiss(result);
   }
 }

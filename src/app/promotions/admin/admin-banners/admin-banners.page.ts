@@ -81,9 +81,9 @@ export default class AdminBannersPage {
   }
 
   protected addBanner(): void {
-    const taken = this.banners()?.map(bannerIndex) ?? [];
+    const usedIndexes = this.banners()?.map(bannerIndex) ?? [];
     let index = 1;
-    while (taken.includes(index)) index++;
+    while (usedIndexes.includes(index)) index++;
     void this.nav.navigateForward('banner-settings', { state: { index } });
   }
 

@@ -61,8 +61,10 @@ export default class BannerLinkingModalPage {
     if (this.isProduct()) {
       return this.products.value()?.map(({ id, prodName: name }) => ({ id, name }));
     }
-    const wanted = this.searchValue().trim().toLocaleLowerCase();
-    return this.catalogue.value()?.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
+    const searchText = this.searchValue().trim().toLocaleLowerCase();
+    return this.catalogue
+      .value()
+      ?.filter(({ name }) => name.toLocaleLowerCase().includes(searchText));
   });
 
   protected readonly catalogue = new AsyncValue(async (): Promise<LinkTarget[] | undefined> => {

@@ -69,8 +69,8 @@ export default class BannerSettingsPage {
   /** The picture that was chosen here; empty if it was removed, undefined if nothing has changed. */
   private readonly newPicture = signal<string | undefined>(undefined);
   protected readonly picture = computed(() => {
-    const stored = this.banners.value()?.find(({ id }) => id === this.edit.id);
-    return this.newPicture() ?? (stored ?? this.navigationState?.bannerData)?.org ?? '';
+    const storedBanner = this.banners.value()?.find(({ id }) => id === this.edit.id);
+    return this.newPicture() ?? (storedBanner ?? this.navigationState?.bannerData)?.org ?? '';
   });
 
   private readonly unsaved = confirmBeforeLeaving(() => [

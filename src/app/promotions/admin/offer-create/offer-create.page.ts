@@ -78,9 +78,10 @@ export default class OfferCreatePage {
   }
 
   protected async openImageActionSheet(): Promise<void> {
-    const chosen = await this.pictures.pickSeveral(true);
-    if (chosen.length > maxImagesAtOnce) return this.presentAlert('select_max_images_from_gallery');
-    this.images.update((images) => [...images, ...chosen.map((url) => ({ url }))]);
+    const chosenUrls = await this.pictures.pickSeveral(true);
+    if (chosenUrls.length > maxImagesAtOnce)
+      return this.presentAlert('select_max_images_from_gallery');
+    this.images.update((images) => [...images, ...chosenUrls.map((url) => ({ url }))]);
   }
 
   protected removeImage(index: number): void {
@@ -113,12 +114,12 @@ export default class OfferCreatePage {
 
   private async finish(
     work: () => Promise<void>,
-    meanwhile: LabelKey<'OFFER_CREATE'>,
-    done: LabelKey<'OFFER_CREATE'>,
+    waitingKey: LabelKey<'OFFER_CREATE'>,
+    successKey: LabelKey<'OFFER_CREATE'>,
   ): Promise<void> {
-    if (!(await this.busy.save(this.unsaved, work, this.labels.text(`OFFER_CREATE.${meanwhile}`))))
+    if (!(await this.busy.save(this.unsaved, work, this.labels.text(`OFFER_CREATE.${waitingKey}`))))
       return;
-    await this.shared.showAlert(this.labels.text(`OFFER_CREATE.${done}`), () =>
+    await this.shared.showAlert(this.labels.text(`OFFER_CREATE.${successKey}`), () =>
       this.nav.navigateBack('offer-settings'),
     );
   }

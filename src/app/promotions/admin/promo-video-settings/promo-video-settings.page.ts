@@ -51,8 +51,8 @@ export default class PromoVideoSettingsPage {
     void this.settings.load();
   }
 
-  protected readonly hasNoVideo = (typed: string): boolean =>
-    typed.trim() !== '' && findYoutubeId(typed) === undefined;
+  protected readonly hasNoVideo = (typedText: string): boolean =>
+    typedText.trim() !== '' && findYoutubeId(typedText) === undefined;
 
   protected async saveVideo(): Promise<void> {
     const { active, videoId, thumbnail } = this.video()!;

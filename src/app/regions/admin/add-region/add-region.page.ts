@@ -51,8 +51,8 @@ export default class AddRegionPage {
 
   private readonly unsaved = confirmBeforeLeaving(() => [this.region(), this.pincode()]);
 
-  protected change(change: Partial<EditedRegion>): void {
-    this.region.update((region) => ({ ...region, ...change }));
+  protected change(changes: Partial<EditedRegion>): void {
+    this.region.update((region) => ({ ...region, ...changes }));
   }
 
   protected toggleActive(): void {
@@ -60,9 +60,9 @@ export default class AddRegionPage {
   }
 
   protected addPincode(): void {
-    const typed = toLatinDigits(this.pincode()).replace(/\s/g, '');
-    if (!/^\d+$/.test(typed)) return;
-    this.change({ pincodes: [...this.region().pincodes, Number(typed)] });
+    const typedPincode = toLatinDigits(this.pincode()).replace(/\s/g, '');
+    if (!/^\d+$/.test(typedPincode)) return;
+    this.change({ pincodes: [...this.region().pincodes, Number(typedPincode)] });
     this.pincode.set('');
   }
 

@@ -80,16 +80,16 @@ export default class AllRegionsPage {
    * would no longer see them.
    */
   private async confirmHiddenProducts(): Promise<boolean> {
-    const unseen = await this.busy.getResult(() => this.service.countWithoutRegion());
-    if (!unseen) return false;
-    if (unseen.categories + unseen.brands === 0) return true;
-    const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseen);
+    const unseenCounts = await this.busy.getResult(() => this.service.countWithoutRegion());
+    if (!unseenCounts) return false;
+    if (unseenCounts.categories + unseenCounts.brands === 0) return true;
+    const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseenCounts);
     return this.shared.presentAlertConfirm(question);
   }
 
-  protected async toggleRegionActive(toggled: StoredRegion): Promise<void> {
-    const region = { ...toggled, active: !toggled.active };
-    this.regions.update((regions) => regions?.map((one) => (one === toggled ? region : one)));
+  protected async toggleRegionActive(toggledRegion: StoredRegion): Promise<void> {
+    const region = { ...toggledRegion, active: !toggledRegion.active };
+    this.regions.update((regions) => regions?.map((one) => (one === toggledRegion ? region : one)));
     const change = () => this.service.toggleRegionActive(region.active, region.id);
     const isDone = await this.busy.while(change);
     // Show the stored status, also if the change failed.

@@ -106,14 +106,14 @@ export default class CreateServicePage {
     addIcons({ trashOutline });
   }
 
-  protected change(change: Partial<ServiceSchedule>): void {
-    this.schedule.update((schedule) => ({ ...schedule, ...change }));
+  protected change(changes: Partial<ServiceSchedule>): void {
+    this.schedule.update((schedule) => ({ ...schedule, ...changes }));
   }
 
   protected addTimeSchedule(): void {
-    const window = this.newWindow();
-    if (!window) return;
-    this.change({ timeSchedules: [...this.schedule().timeSchedules, window] });
+    const timeSlot = this.newWindow();
+    if (!timeSlot) return;
+    this.change({ timeSchedules: [...this.schedule().timeSchedules, timeSlot] });
     // The next time slot usually starts when this one ends.
     this.start.set(this.end());
     this.end.set('');
@@ -154,9 +154,9 @@ export default class CreateServicePage {
   /** Returns the picture. An unchanged one keeps its thumbnails. */
   private picture(): StoredImage | undefined {
     const url = this.banner();
-    const stored = this.serviceData?.banner;
+    const storedBanner = this.serviceData?.banner;
     if (!url) return undefined;
-    return url === stored?.url ? { ...stored, url } : { url };
+    return url === storedBanner?.url ? { ...storedBanner, url } : { url };
   }
 
   protected async deleteConfirm(): Promise<void> {

@@ -97,8 +97,8 @@ export default class ServiceResponsePage {
 
   protected async openImageActionSheet(): Promise<void> {
     if (this.responseImgs().length >= maxImages) return this.presentToast('max_image_upload_msg');
-    const chosen = await this.pictures.pickSeveral(true);
-    const images = [...this.responseImgs(), ...chosen.map((url) => ({ url }))];
+    const chosenUrls = await this.pictures.pickSeveral(true);
+    const images = [...this.responseImgs(), ...chosenUrls.map((url) => ({ url }))];
     if (images.length > maxImages) return this.presentToast('select_max_image_msg');
     this.responseImgs.set(images);
   }

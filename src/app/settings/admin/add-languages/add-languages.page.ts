@@ -58,8 +58,9 @@ export default class AddLanguagesPage {
   }
 
   protected async onClickSave(): Promise<void> {
-    const changed = this.languages()?.filter(({ id }) => this.toggledIds.has(id)) ?? [];
-    if (!(await this.busy.save(this.unsaved, () => this.service.addLanguages(changed)))) return;
+    const toggledLanguages = this.languages()?.filter(({ id }) => this.toggledIds.has(id)) ?? [];
+    if (!(await this.busy.save(this.unsaved, () => this.service.addLanguages(toggledLanguages))))
+      return;
     await this.shared.showAlert(this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'), () =>
       this.nav.navigateBack('all-languages'),
     );

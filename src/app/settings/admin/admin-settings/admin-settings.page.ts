@@ -123,22 +123,22 @@ export default class AdminSettingsPage {
     for (const form of this.forms) void form.load();
   }
 
-  private toStoreForm(stored?: StoreSettings): typeof emptyStoreSettings {
+  private toStoreForm(storedSettings?: StoreSettings): typeof emptyStoreSettings {
     return initialFormValues(emptyStoreSettings, {
-      ...stored,
-      storeAddress: initialFormValues(emptyAddress, stored?.storeAddress),
+      ...storedSettings,
+      storeAddress: initialFormValues(emptyAddress, storedSettings?.storeAddress),
       externalContact: initialFormValues(
         emptyStoreSettings.externalContact,
-        stored?.externalContact,
+        storedSettings?.externalContact,
       ),
     });
   }
 
   protected async openStateModal(address: AddressRecord): Promise<void> {
-    const file = import('../../../addresses/shared/states-modal/states-modal.page');
-    const chosen = await this.dialogs.open<StateCode>(file);
-    if (!chosen) return;
-    const storeAddress = { ...address, state: chosen.state, stateCode: chosen.code };
+    const page = import('../../../addresses/shared/states-modal/states-modal.page');
+    const chosenState = await this.dialogs.open<StateCode>(page);
+    if (!chosenState) return;
+    const storeAddress = { ...address, state: chosenState.state, stateCode: chosenState.code };
     this.store.update((store) => store && { ...store, storeAddress });
   }
 

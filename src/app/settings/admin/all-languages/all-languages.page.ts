@@ -81,11 +81,11 @@ export default class AllLanguagesPage {
   private async settle(
     save: () => Promise<void>,
     name: string,
-    done: LabelKey<'ALL_LANGUAGES'>,
+    successKey: LabelKey<'ALL_LANGUAGES'>,
   ): Promise<void> {
     const isSaved = await this.busy.while(save);
     void this.list.load();
-    const told = this.labels.text(`ALL_LANGUAGES.${done}`, { language: name });
-    if (isSaved) await this.shared.presentAlert(told);
+    const message = this.labels.text(`ALL_LANGUAGES.${successKey}`, { language: name });
+    if (isSaved) await this.shared.presentAlert(message);
   }
 }

@@ -84,9 +84,9 @@ export class PromoPopupOpener {
     if (isLeaving || performance.now() > seenAt + maxOpeningDelay) return;
     const modal = await this.dialogs.create(page, { popup }, 'promo-popup auto-height');
     this.modal = modal;
-    const opened = modal.present();
+    const presentation = modal.present();
     if (!this.isOnPage) this.close();
-    await opened;
+    await presentation;
     // If it was closed while it opened, nobody has seen it. Show it at the next visit.
     if (this.modal !== modal) return;
     this.shared.isPromoPopupViewed = true;

@@ -95,9 +95,9 @@ export default class ShopFiltersPage {
 
   /** The brands if a category is listed, the categories if a brand is listed. */
   protected readonly parentFilter = linkedSignal(() => {
-    const applied = this.appliedParentFilter()?.ids ?? [];
+    const appliedIds = this.appliedParentFilter()?.ids ?? [];
     const parents = this.parents.value() ?? [];
-    return parents.map(({ id, name }) => ({ id, name, isChecked: applied.includes(id) }));
+    return parents.map(({ id, name }) => ({ id, name, isChecked: appliedIds.includes(id) }));
   });
   private readonly checkedParents = computed(() =>
     this.parentFilter().flatMap(({ id, isChecked }) => (isChecked ? id : [])),
@@ -196,8 +196,8 @@ export default class ShopFiltersPage {
     void this.modals.dismiss();
   }
 
-  private dismiss(answer: FiltersResult): void {
-    void this.modals.dismiss(answer);
+  private dismiss(result: FiltersResult): void {
+    void this.modals.dismiss(result);
   }
 }
 

@@ -22,15 +22,15 @@ export class ListingFilters {
   /** Lets the customer choose filters. Returns whether the list has to be loaded again. */
   async choose(): Promise<boolean> {
     const { categoryId, brandId } = this.listing;
-    const { active: _, parentFilterObj, ...chosen } = this.applied();
-    const answer = await this.dialogs.open<FiltersResult>(
+    const { active: _, parentFilterObj, ...chosenFilters } = this.applied();
+    const result = await this.dialogs.open<FiltersResult>(
       import('../shop-filters/shop-filters.page'),
-      { ...chosen, categoryId, brandId, appliedParentFilter: parentFilterObj },
+      { ...chosenFilters, categoryId, brandId, appliedParentFilter: parentFilterObj },
     );
-    if (!answer) return false;
-    if (answer.clearAll) this.applied.set(noFilters);
+    if (!result) return false;
+    if (result.clearAll) this.applied.set(noFilters);
     else {
-      const { clearAll: __, parentObj, ...filters } = answer;
+      const { clearAll: __, parentObj, ...filters } = result;
       this.applied.set({ ...filters, active: true, parentFilterObj: parentObj });
     }
     return true;

@@ -63,8 +63,8 @@ export default class TaggedItemsPage {
   /** Returns the records that customers can see, in the order of `ids`. */
   private async getItems<T>(): Promise<(T & { id: string })[]> {
     const { type, ids } = this.selection();
-    const found = await this.widgets.getMultipleTaggedItems<T & { status?: boolean }>(ids, type);
-    return found
+    const items = await this.widgets.getMultipleTaggedItems<T & { status?: boolean }>(ids, type);
+    return items
       .filter(({ status }) => status !== false)
       .sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id));
   }

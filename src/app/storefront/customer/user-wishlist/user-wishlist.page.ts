@@ -45,8 +45,8 @@ export default class UserWishlistPage {
   /** Empty for guests. When the customer returns, as many products are loaded as before, so that the scroll position is kept. */
   protected readonly list: LazyList<CardProduct> = new LazyList(async () => {
     if (!this.session.uid()) return { found: [] };
-    const shown = this.list.value()?.length ?? 0;
-    return this.addPrices(await this.wishlist.getWishlistProducts(Math.max(shown, pageSize)));
+    const shownCount = this.list.value()?.length ?? 0;
+    return this.addPrices(await this.wishlist.getWishlistProducts(Math.max(shownCount, pageSize)));
   });
 
   constructor() {

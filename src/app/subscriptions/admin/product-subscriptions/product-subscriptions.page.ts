@@ -151,8 +151,10 @@ export default class ProductSubscriptionsPage {
       ? this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_paid_sub_msg', { amount })
       : this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
     const choices = { destructive: this.labels.text('PRODUCT_SUBSCRIPTIONS.remove') };
-    const { choice } = await this.shared.ask({ message: question, choices }, (gone) =>
-      this.service.listenForRemoval(id, () => gone(this.labels.text('SHARED.deleted_meanwhile'))),
+    const { choice } = await this.shared.ask({ message: question, choices }, (onConflict) =>
+      this.service.listenForRemoval(id, () =>
+        onConflict(this.labels.text('SHARED.deleted_meanwhile')),
+      ),
     );
     if (choice !== 'destructive') return;
     if (!(await this.busy.while(() => this.service.removeSub(id)))) return;

@@ -90,14 +90,18 @@ export default class SubscriptionSummaryPage {
   protected readonly billingAddress = this.addressBook.billingAddress;
 
   protected readonly offer = new AsyncValue(async () => {
-    const [ways, info, plans] = await Promise.all([
+    const [methods, paymentSettings, planSettings] = await Promise.all([
       this.gateways.findMethodsForAnyPurpose(),
       this.settings.getPaymentInfoData(),
       this.settings.getPlanSettings(),
     ]);
     const lines = [{ orderType: 'subscription', isCod: this.subData()?.product.isCod }];
-    const allowed = findManualPaymentMethods({ lines, isPlanAlone: true }, info, plans);
-    return ways.filter(({ gateway, choice }) => gateway || allowed[choice]);
+    const allowedMethods = findManualPaymentMethods(
+      { lines, isPlanAlone: true },
+      paymentSettings,
+      planSettings,
+    );
+    return methods.filter(({ gateway, choice }) => gateway || allowedMethods[choice]);
   });
 
   protected readonly describeSubscriptionPeriod = describeSubscriptionPeriod;
@@ -113,21 +117,23 @@ export default class SubscriptionSummaryPage {
     void this.nav.navigateForward('select-address', { state });
   }
 
-  protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
+  protected async onClickPaymentMode(method: PaymentMethod): Promise<void> {
     const [schedule, address] = [this.subData(), this.address()];
     if (!schedule) return;
     // Ask for a delivery address first if there is none.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
-    if (!(await this.confirmation.confirm(schedule.amountPayable, way))) return;
-    const to = { address, billingAddress: this.billingAddress() };
-    const answer = await this.busy.getResult(() => this.subscriptions.subscribe(schedule, to, way));
-    if (!answer) return;
-    const { isDone, problem } = answer;
-    const outcome = isDone ? 'subscription_created_success_msg' : 'subscription_failed_msg';
+    if (!(await this.confirmation.confirm(schedule.amountPayable, method))) return;
+    const addresses = { address, billingAddress: this.billingAddress() };
+    const result = await this.busy.getResult(() =>
+      this.subscriptions.subscribe(schedule, addresses, method),
+    );
+    if (!result) return;
+    const { isDone, problem } = result;
+    const messageKey = isDone ? 'subscription_created_success_msg' : 'subscription_failed_msg';
     await this.shared.presentAlert(
       problem
         ? this.explain(problem, schedule)
-        : this.labels.text(`SUBSCRIPTION_SUMMARY.${outcome}`),
+        : this.labels.text(`SUBSCRIPTION_SUMMARY.${messageKey}`),
     );
   }
 

@@ -85,8 +85,10 @@ export default class AddVendorPage {
     const phone = await parsePhoneNumber(vendor.phone, this.environment.defaultCountryCode);
     if (!phone) return this.shared.presentAlert(this.labels.text('HOME.phone_no_not_valid'));
     if (!(await this.mayBeActive(vendor)) || !(await this.mayGetNumber(name, phone))) return;
-    const saved = { ...vendor, name, phone };
-    if (!(await this.busy.save(this.unsaved, () => this.vendors.saveVendor(this.edit, saved))))
+    const vendorRecord = { ...vendor, name, phone };
+    if (
+      !(await this.busy.save(this.unsaved, () => this.vendors.saveVendor(this.edit, vendorRecord)))
+    )
       return;
     this.wasActive = vendor.active;
     // Empty the form, so that another vendor can be added.

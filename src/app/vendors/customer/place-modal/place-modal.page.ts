@@ -65,10 +65,10 @@ export default class PlaceModalPage {
 
   /** Uses the phone's location, for places that the search doesn't find. */
   protected async takeOwnPosition(): Promise<void> {
-    const refusal = this.labels.text('DELIVERY_NAVIGATION.error_getting_location');
+    const errorMessage = this.labels.text('DELIVERY_NAVIGATION.error_getting_location');
     const place = this.labels.text('PLACE_MODAL.my_position');
     const find = async () => this.userPlace.set({ place, ...(await getCurrentPosition()) });
-    if (await this.busy.while(find, undefined, refusal)) await this.save();
+    if (await this.busy.while(find, undefined, errorMessage)) await this.save();
   }
 
   protected async save(): Promise<void> {

@@ -12,11 +12,11 @@ interface PlaceProvider {
  */
 export async function suggestPlaces(
   field: HTMLInputElement,
-  picked: (place: UserPlace) => void,
-  failed: (error: unknown) => void,
+  onPick: (place: UserPlace) => void,
+  onError: (error: unknown) => void,
   mapsKey: string,
 ): Promise<void> {
-  const places = mapsKey ? await createGoogleProvider(mapsKey) : await createLocalProvider();
+  const provider = mapsKey ? await createGoogleProvider(mapsKey) : await createLocalProvider();
   const list = document.createElement('datalist');
   list.id = `${field.id}-known`;
   field.after(list);
@@ -25,25 +25,25 @@ export async function suggestPlaces(
   async function offer(): Promise<void> {
     const text = field.value;
     // Ignore errors here, at every keystroke. They are reported when a place is picked.
-    const names = await places.suggest(text).catch(() => []);
+    const names = await provider.suggest(text).catch(() => []);
     if (text === field.value) list.replaceChildren(...names.map((name) => new Option(name)));
   }
   field.addEventListener('input', () => void offer());
-  field.addEventListener('change', () => void places.find(field.value).then(picked, failed));
+  field.addEventListener('change', () => void provider.find(field.value).then(onPick, onError));
   await offer();
 }
 
 async function createLocalProvider(): Promise<PlaceProvider> {
   const { KNOWN_PLACES } = await import('../../../../../common/places.ts');
-  const known = new Map(
+  const placesByName = new Map(
     KNOWN_PLACES.map(([name, city, , , lat, lng]) => {
       const place = name === city ? name : `${name}, ${city}`;
       return [place, { place, lat, lng }];
     }),
   );
   return {
-    suggest: async () => [...known.keys()],
-    find: async (place) => known.get(place) ?? { place },
+    suggest: async () => [...placesByName.keys()],
+    find: async (place) => placesByName.get(place) ?? { place },
   };
 }
 
@@ -68,35 +68,35 @@ const SUGGESTION_FIELDS = ['placeId', 'text.text', 'structuredFormat.mainText.te
 
 async function createGoogleProvider(key: string): Promise<PlaceProvider> {
   const { callGoogleMaps } = await import('../../../../../common/google-maps.ts');
-  const known = new Map<string, Prediction>();
+  const knownPredictions = new Map<string, Prediction>();
   // With this token, Google charges all suggestions up to the picked place as one search.
   const sessionToken = crypto.randomUUID();
 
   async function suggest(input: string): Promise<string[]> {
     // Don't search for a picked suggestion: picking one triggers the same event as typing.
-    if (!input || known.has(input)) return [];
-    const question = { input, sessionToken };
-    const answer = await callGoogleMaps<Suggestions>(
+    if (!input || knownPredictions.has(input)) return [];
+    const requestBody = { input, sessionToken };
+    const response = await callGoogleMaps<Suggestions>(
       `${PLACES_URL}:autocomplete`,
       key,
       SUGGESTION_FIELDS,
-      question,
+      requestBody,
     );
-    const found = (answer.suggestions ?? []).map(({ placePrediction }) => placePrediction);
-    for (const place of found) known.set(place.text.text, place);
-    return found.map(({ text }) => text.text);
+    const predictions = (response.suggestions ?? []).map(({ placePrediction }) => placePrediction);
+    for (const prediction of predictions) knownPredictions.set(prediction.text.text, prediction);
+    return predictions.map(({ text }) => text.text);
   }
 
   return {
     suggest,
     async find(name) {
-      if (!known.has(name)) await suggest(name);
-      const place = known.get(name);
-      if (!place) return { place: name };
-      const address = `${PLACES_URL}/${place.placeId}?sessionToken=${sessionToken}`;
+      if (!knownPredictions.has(name)) await suggest(name);
+      const prediction = knownPredictions.get(name);
+      if (!prediction) return { place: name };
+      const address = `${PLACES_URL}/${prediction.placeId}?sessionToken=${sessionToken}`;
       const { location } = await callGoogleMaps<Details>(address, key, 'location');
       const position = location && { lat: location.latitude, lng: location.longitude };
-      return { place: place.structuredFormat.mainText.text, ...position };
+      return { place: prediction.structuredFormat.mainText.text, ...position };
     },
   };
 }

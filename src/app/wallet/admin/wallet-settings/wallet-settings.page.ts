@@ -124,11 +124,11 @@ export default class WalletSettingsPage {
   }
 
   protected async addWalletAmountAlert(): Promise<void> {
-    const typed = await this.ask('add_money', 'please_enter_valid_amount', {
+    const typedValues = await this.ask('add_money', 'please_enter_valid_amount', {
       amount: 'enter_amount',
     });
-    if (!typed) return;
-    const amount = toWholeNumber(typed.amount);
+    if (!typedValues) return;
+    const amount = toWholeNumber(typedValues.amount);
     const count = await this.busy.getResult(() => this.users.countCustomers());
     if (count === undefined) return;
     const question = this.labels.text('WALLET_SETTINGS.add_money_sure_alert_msg', {
@@ -144,7 +144,7 @@ export default class WalletSettingsPage {
   }
 
   protected async addCashbackAlert(): Promise<void> {
-    const typed = await this.ask(
+    const typedValues = await this.ask(
       'add_cashback',
       'please_enter_valid_data',
       {
@@ -155,8 +155,8 @@ export default class WalletSettingsPage {
       ({ cashback, orderAmnt }) =>
         toWholeNumber(cashback) > toWholeNumber(orderAmnt) ? 'cashback_above_order' : undefined,
     );
-    if (!typed) return;
-    const add = () => this.wallets.addNewCashback(typed);
+    if (!typedValues) return;
+    const add = () => this.wallets.addNewCashback(typedValues);
     if (await this.busy.while(add, this.labels.text('WALLET_SETTINGS.adding_new_cashback')))
       await this.shared.presentAlert(
         this.labels.text('WALLET_SETTINGS.cashback_added_successfully'),
@@ -200,8 +200,8 @@ export default class WalletSettingsPage {
         }),
       ),
       choices: { confirm: this.labels.text('WALLET_SETTINGS.add') },
-      check: (typed) => {
-        const numbers = parseNumbers(typed);
+      check: (typedValues) => {
+        const numbers = parseNumbers(typedValues);
         const isFilled = Object.values(numbers).every(isPositive);
         const fault = isFilled ? findFault(numbers) : refusal;
         return fault && this.labels.text(`WALLET_SETTINGS.${fault}`);
@@ -212,9 +212,11 @@ export default class WalletSettingsPage {
 }
 
 /** Reads numbers that may be typed with digits and marks of another language. */
-const parseNumbers = <Name extends string>(typed: Record<Name, string>): Record<Name, string> =>
+const parseNumbers = <Name extends string>(
+  typedValues: Record<Name, string>,
+): Record<Name, string> =>
   Object.fromEntries(
-    Object.entries<string>(typed).map(([name, text]) => [name, parseTypedNumber(text)]),
+    Object.entries<string>(typedValues).map(([name, text]) => [name, parseTypedNumber(text)]),
   ) as Record<Name, string>;
 
 const isPositive = (typed: string): boolean => toWholeNumber(typed) > 0;

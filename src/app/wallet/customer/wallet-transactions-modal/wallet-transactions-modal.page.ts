@@ -42,9 +42,9 @@ export default class WalletTransactionsModalPage {
   }
 
   protected readonly loadMoreTxns = async (): Promise<void> => {
-    const older = await this.wallet
+    const loadedTransactions = await this.wallet
       .getMoreWalletTrans(this.uid(), this.loadedTransactions.value()!)
       .catch(() => undefined);
-    if (older) this.loadedTransactions.value.set(older);
+    if (loadedTransactions) this.loadedTransactions.value.set(loadedTransactions);
   };
 }
