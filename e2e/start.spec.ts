@@ -168,7 +168,8 @@ test("the store's pop-up waits for the home page if a link opens a product first
   await page.goto('/product-details/basmati-rice/');
   const product = page.locator('app-product-details');
   await product.getByRole('button', { name: en.SHARED.go_back, exact: true }).click();
-  const popup = page.locator('app-promo-popup');
+  // An earlier one may still be closing.
+  const popup = page.locator('app-promo-popup').filter({ visible: true });
   const isOpen = () =>
     popup.waitFor({ timeout: 3000 }).then(
       () => true,

@@ -30,6 +30,7 @@ function openHomePage(read: () => Popup, present = async () => {}) {
     const dismissed = new Promise<void>((resolve) => (dismiss = resolve));
     const methods = { present, dismiss, onDidDismiss: () => dismissed };
     const modal = Object.assign(document.createElement('div'), methods);
+    document.body.append(modal);
     modals.push(modal);
     return modal;
   });
@@ -77,5 +78,17 @@ it('hides the pop-up if the page is left while it opens, and shows it at the nex
   await expect.poll(() => modals.length).toBe(2);
   expect(shared.isPromoPopupViewed).toBe(false);
   finish();
+  await expect.poll(() => shared.isPromoPopupViewed).toBe(true);
+});
+
+it('shows the pop-up at the next visit if it could not open because the last one was still closing', async () => {
+  const { create, modals, opener, shared } = openHomePage(() => linkTo('lamp'));
+  const present = vi.fn(async () => {});
+  const closed = Object.assign(document.createElement('div'), { present, dismiss: () => {} });
+  create.mockResolvedValueOnce(closed as never);
+  await expect.poll(() => present).toHaveBeenCalledOnce();
+  opener.onPageLeave();
+  void opener.onPageEnter();
+  await expect.poll(() => modals.length).toBe(1);
   await expect.poll(() => shared.isPromoPopupViewed).toBe(true);
 });

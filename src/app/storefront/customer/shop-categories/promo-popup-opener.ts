@@ -87,8 +87,9 @@ export class PromoPopupOpener {
     const presentation = modal.present();
     if (!this.isOnPage) this.close();
     await presentation;
-    // If it was closed while it opened, nobody has seen it. Show it at the next visit.
-    if (this.modal !== modal) return;
+    // If it was closed while it opened, or didn't open because the last one was still closing, nobody has seen it. Show it at the
+    // next visit.
+    if (this.modal !== modal || !modal.isConnected) return;
     this.shared.isPromoPopupViewed = true;
     await modal.onDidDismiss();
     this.modal = undefined;
