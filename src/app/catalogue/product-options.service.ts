@@ -23,16 +23,14 @@ export class ProductOptionsService {
   private readonly writer = inject(ProductWriter);
 
   @logged(rethrow)
-  async getAllProductOptions(productId: string): Promise<ProductWithId[]> {
-    return convertSnaps(
-      await getDocsFromServer(collection(this.db, `products/${productId}/options`)),
-    );
+  async getAllProductOptions(pid: string): Promise<ProductWithId[]> {
+    return convertSnaps(await getDocsFromServer(collection(this.db, `products/${pid}/options`)));
   }
 
   /** Deletes an option. The server also removes it from the product's own list of options. */
   @logged(rethrow)
-  async deleteProductOption(optionId: string, productId: string): Promise<void> {
-    await deleteDocOnline(doc(this.db, `products/${productId}/options/${optionId}`));
+  async deleteProductOption(oid: string, pid: string): Promise<void> {
+    await deleteDocOnline(doc(this.db, `products/${pid}/options/${oid}`));
   }
 
   @logged(rethrow)
@@ -40,21 +38,21 @@ export class ProductOptionsService {
     edit: RecordEdit<Product>,
     product: Product,
     images: ImageUpload[],
-    productId: string,
+    pid: string,
   ): Promise<void> {
     const paths = {
-      record: `products/${productId}/options/${edit.id}`,
-      files: `productOptions/${productId}/options/${edit.id}`,
+      record: `products/${pid}/options/${edit.id}`,
+      files: `productOptions/${pid}/options/${edit.id}`,
       media: 'productOptions',
-      owner: { productId, optionId: edit.id },
+      owner: { productId: pid, optionId: edit.id },
     };
     await this.writer.save(paths, edit, product, images);
   }
 
   /** Returns undefined if the option doesn't exist. */
   @logged(rethrow)
-  async getOptionData(productId: string, optionId: string): Promise<Product | undefined> {
-    return (await getDoc(doc(this.db, `products/${productId}/options/${optionId}`))).data() as
+  async getOptionData(pid: string, oid: string): Promise<Product | undefined> {
+    return (await getDoc(doc(this.db, `products/${pid}/options/${oid}`))).data() as
       | Product
       | undefined;
   }

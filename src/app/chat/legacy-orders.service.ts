@@ -15,7 +15,7 @@ import {
 import { runTransaction, updateDocOnline } from '../core/data/online-writes';
 
 /** A legacy order, `users/{uid}/orders/{id}`. A message in the customer's chat shows it. */
-export interface LegacyOrder {
+export interface UserOrder {
   status: string;
   products: { productId: string }[];
 }
@@ -69,7 +69,7 @@ export class LegacyOrdersService {
       const records = await Promise.all(refs.map((ref) => write.get(ref)));
       if (!records.every((record) => record.exists())) throw new Error('The order is gone.');
       for (const record of records) {
-        const { products } = record.data() as LegacyOrder;
+        const { products } = record.data() as UserOrder;
         const left = products.filter((line) => line.productId !== productId);
         if (left.length > 0) write.update(record.ref, { products: left });
         else write.delete(record.ref);

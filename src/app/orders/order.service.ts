@@ -76,9 +76,9 @@ export class OrderService {
     products: OrderLine[],
     listOfCommentImages: CommentImages,
     address: UserAddress,
-    checkoutDetails: CheckoutDetails,
+    paymentObj: CheckoutDetails,
   ): Promise<OrderOutcome> {
-    const order = await this.getOrderObject({ ...checkoutDetails, address, products });
+    const order = await this.getOrderObject({ ...paymentObj, address, products });
     const { msgId: id } = order;
     const problem = await this.submit(order);
     if (problem) return { id, problem };
@@ -96,10 +96,10 @@ export class OrderService {
     products: OrderLine[],
     listOfCommentImages: CommentImages,
     address: UserAddress,
-    checkoutDetails: CheckoutDetails,
+    paymentObj: CheckoutDetails,
     isCodAvailableForCoupon: boolean,
   ): Promise<void> {
-    const order = await this.getOrderObject({ ...checkoutDetails, address, products });
+    const order = await this.getOrderObject({ ...paymentObj, address, products });
     const payment: Order['payment'] = { ...order.payment, status: 'pending' };
     const orderData = { ...order, payment, listOfCommentImages };
     void this.endCheckoutWhenPaid(order.msgId);
@@ -109,15 +109,15 @@ export class OrderService {
 
   /** Adds what an order needs and the checkout doesn't know. */
   async getOrderObject(
-    checkoutDetails: Partial<Order>,
+    paymentObj: Partial<Order>,
   ): Promise<Partial<Order> & Pick<Order, 'msgId' | 'payment'>> {
     const userId = this.session.uid();
     return {
-      ...checkoutDetails,
+      ...paymentObj,
       status: 'Pending',
       payment: { completed: false, mode: null, details: null },
       userId,
-      msgId: this.getNewOrderId(userId, checkoutDetails.products),
+      msgId: this.getNewOrderId(userId, paymentObj.products),
       ...(await this.regions.getSelectedForOrder()),
     };
   }
@@ -163,8 +163,8 @@ export class OrderService {
 
   /** Places an order that has neither documents nor pictures. */
   @logged(rethrow)
-  async normalPlaceOrder(checkoutDetails: Partial<NewOrder>): Promise<OrderOutcome> {
-    const order = await this.getOrderObject(checkoutDetails);
+  async normalPlaceOrder(orderObj: Partial<NewOrder>): Promise<OrderOutcome> {
+    const order = await this.getOrderObject(orderObj);
     const problem = await this.submit(order);
     if (!problem) await this.endCheckout(order.msgId);
     return { id: order.msgId, problem };

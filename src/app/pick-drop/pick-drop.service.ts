@@ -72,9 +72,9 @@ export class PickDropService {
   }
 
   /** Returns the delivery cost for the distance: null if it is free, undefined if the server can't be reached. */
-  async getDeliveryCost(parcel: NewPickDropOrder): Promise<number | null | undefined> {
+  async getDeliveryCost(obj: NewPickDropOrder): Promise<number | null | undefined> {
     return this.functions
-      .call<number | null>('pickDrop-getPickDropCost', { obj: parcel })
+      .call<number | null>('pickDrop-getPickDropCost', { obj })
       .catch(() => undefined);
   }
 

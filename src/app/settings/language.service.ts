@@ -39,8 +39,8 @@ export class LanguageService {
   }
 
   @logged(rethrow)
-  async updateLangPosition(id: string, sortedAt: Date): Promise<void> {
-    await this.update([{ id, sortedAt }]);
+  async updateLangPosition(id: string, changedDate: Date): Promise<void> {
+    await this.update([{ id, sortedAt: changedDate }]);
   }
 
   /** Makes a language the default instead of the previous one, even if customers can no longer choose that. */

@@ -50,7 +50,7 @@ export default class AllFiltersPage {
 
   protected readonly filters = new AsyncValue(() => this.service.getAllFilters());
   /** Whether the store offers filters at all. */
-  protected readonly featureSwitch = new FeatureSwitch(
+  protected readonly isActive = new FeatureSwitch(
     () => this.service.getActiveStatus(),
     (isActive) => this.service.toggleFiltersActive(isActive),
   );
@@ -64,7 +64,7 @@ export default class AllFiltersPage {
   }
 
   protected load(): void {
-    void this.featureSwitch.load();
+    void this.isActive.load();
     void this.filters.load();
   }
 

@@ -57,7 +57,7 @@ export default class AdminBannersPage {
     const banners = this.storedBanners.value();
     return banners && sortBanners(banners);
   });
-  protected readonly featureSwitch = new FeatureSwitch(
+  protected readonly isActive = new FeatureSwitch(
     () => this.service.getBannersActiveStatus(),
     (isActive) => this.service.changeBannersStatus(isActive),
   );
@@ -69,7 +69,7 @@ export default class AdminBannersPage {
   }
 
   ionViewWillEnter(): void {
-    void this.featureSwitch.load();
+    void this.isActive.load();
   }
 
   /** Returns the link's kind and target, such as "Category: Bakery". */

@@ -39,7 +39,7 @@ export default class AdminBestSellersPage {
   private readonly service = inject(BestSellersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly featureSwitch = new FeatureSwitch(
+  protected readonly isActive = new FeatureSwitch(
     () => this.service.getBestSellersActiveStatus(),
     (isActive) => this.service.changeBestSellersStatus(isActive),
     { successLabel: 'ADMIN_BEST_SELLERS.status_changed_successfully' },
@@ -58,12 +58,12 @@ export default class AdminBestSellersPage {
   }
 
   ionViewWillEnter(): void {
-    void this.featureSwitch.load();
+    void this.isActive.load();
   }
 
   protected load(): void {
     this.products.load();
-    void this.featureSwitch.load();
+    void this.isActive.load();
   }
 
   protected readonly move = (id: string, sortedAt: Date): Promise<void> =>

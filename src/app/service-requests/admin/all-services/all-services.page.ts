@@ -42,7 +42,7 @@ export default class AllServicesPage {
   private readonly service = inject(ServicesFeatureService);
 
   protected readonly services = new AsyncValue(() => this.service.getAllServices());
-  protected readonly featureSwitch = new FeatureSwitch(
+  protected readonly isActive = new FeatureSwitch(
     () => this.service.getServicesActiveStatus(),
     (isActive) => this.service.changeServiceStatus(isActive),
   );
@@ -57,7 +57,7 @@ export default class AllServicesPage {
 
   protected load(): void {
     void this.services.load();
-    void this.featureSwitch.load();
+    void this.isActive.load();
   }
 
   /** Opens the form; for a new service if none is given. */
