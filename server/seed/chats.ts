@@ -38,7 +38,7 @@ export function chatRecords(calendar: Calendar): RecordsByPath {
       type: 'broadcast',
       title: 'Open on the holiday',
       message: 'We are open on the holiday too, from 9 am to 2 pm.',
-      createdAt: calendar.dateInDays(-1),
+      createdAt: calendar.dateInDays(-2),
       images: [],
       isRead: false,
       author: 'admin',
