@@ -25,7 +25,7 @@ const settings = {
   timeSchedules: [morning, evening],
   maxDaysOfDelivery: 3,
   allowSameDayDelivery: true,
-  lastDeliveryTime: '06:00 PM',
+  lastDeliveryTime: '11:59 PM',
 };
 const full = { ...morning, active: true, orderLimit: 5, orderCreated: 5 };
 
