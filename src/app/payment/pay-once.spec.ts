@@ -11,6 +11,7 @@ import { SharedService } from '../core/dialogs/shared.service';
 import { UnansweredError } from '../core/network/retry-until-answered';
 import { Uploads } from '../core/network/uploads';
 import { OrderOpener } from '../orders/order-opener.service';
+import { CommentPicturesService } from '../orders/comment-pictures.service';
 import { OrderService } from '../orders/order.service';
 import { AutoConfirmPaymentService } from './auto-confirm-payment.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
