@@ -155,6 +155,7 @@ export function calculateDeliveryTerms(
   const maxKm = rules.maxDeliveryOfKm;
   const isTooFar = isByDistance && maxKm !== undefined && km > maxKm;
   const isServed =
+    rules.isStoreDelivery?.isActive !== false &&
     (area !== undefined || rules.isAllowAllPincodes === true) &&
     isDeliveryOptionAvailable(rules, destination ?? {});
 
