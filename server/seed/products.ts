@@ -308,6 +308,7 @@ const sampleProducts = (calendar: Calendar): Record<string, SampleProduct> => ({
         ),
         duration: { months: 0, days: 0, hours: 0, minutes: 45 },
       },
+      allowAddress: true,
     },
   },
   'deep-cleaning': {
