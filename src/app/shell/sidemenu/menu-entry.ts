@@ -5,8 +5,6 @@ import type { StoreSettings } from '../../settings/store-settings';
 export interface MenuContext {
   environment: Environment;
   isSignedIn: boolean;
-  /** True for administrators, false for managers. */
-  isAdmin: boolean;
   /** Whether this member of the staff may open a screen. */
   mayOpen: (screen: string) => boolean;
   store: StoreSettings;

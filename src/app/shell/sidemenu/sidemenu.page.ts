@@ -164,7 +164,6 @@ export class SidemenuPage {
   protected readonly context = computed<MenuContext>(() => ({
     environment: this.environment,
     has: this.availableFeatures(),
-    isAdmin: this.role() === 'admin',
     isSignedIn: this.isSignedIn(),
     mayOpen: (screen) => this.checkPagePermission(screen),
     store: this.store.settings(),
