@@ -134,7 +134,7 @@ it.each<[string, object, object, string[]]>([
     'notifies the staff of an order, even if they are reading the chat',
     { author: 'user', type: 'order' },
     { adminActive: true },
-    ['anita'],
+    ['anita', 'manoj'],
   ],
   [
     'notifies the staff from the second unread message on, even if the chat seems open',
