@@ -21,7 +21,7 @@ export type NewPickDropOrder = Pick<
 export interface PickDropAddress {
   address: string;
   city: string;
-  pincode: number | null;
+  pincode: string;
   state: string;
 }
 
