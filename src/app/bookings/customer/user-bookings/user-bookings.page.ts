@@ -19,4 +19,8 @@ import { BookingService } from '../../booking.service';
 })
 export default class UserBookingsPage {
   protected readonly bookings = inject(BookingService).getUserBookings();
+
+  ionViewWillEnter(): void {
+    void this.bookings.load();
+  }
 }

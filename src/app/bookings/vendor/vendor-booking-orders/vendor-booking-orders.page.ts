@@ -17,4 +17,8 @@ import { BookingService } from '../../booking.service';
 })
 export default class VendorBookingOrdersPage {
   protected readonly bookings = inject(BookingService).getAllBookings();
+
+  ionViewWillEnter(): void {
+    void this.bookings.load();
+  }
 }
