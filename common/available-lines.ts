@@ -19,6 +19,9 @@ export const availableLines = <Line extends { quantity: number }>(
 export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>
   ['subscription', 'membership'].includes(orderType);
 
+/** Whether a line is a free gift. It must never prevent an order, because the customer hasn't chosen it. */
+export const isGift = ({ orderType }: { orderType?: string }): boolean => orderType === 'free';
+
 /** Whether the server has created this order for a single delivery of a subscription. */
 export const isSubscriptionDelivery = (order: { orderType?: string }): boolean =>
   order.orderType === 'subscription';

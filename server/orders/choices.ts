@@ -3,7 +3,7 @@
 import type { AddOns } from '../../common/add-ons.ts';
 import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
 import type { OrderStepContext } from '../../common/order-steps.ts';
-import { isStorePickup } from '../../common/available-lines.ts';
+import { isGift, isStorePickup } from '../../common/available-lines.ts';
 import {
   LONGEST_REQUEST,
   expectAmount,
@@ -37,7 +37,7 @@ export function parseLines(input: unknown, isByStaff = false): LineChoice[] {
     expectRecord<Line>(item, 'A product'),
   );
   const choices = submittedLines
-    .filter(({ orderType }) => orderType !== 'free')
+    .filter((line) => !isGift(line))
     .map((line) => ({
       ...lineChoice(line),
       ...(isByStaff && { price: expectAmount(line.price ?? 0, 'The price') }),

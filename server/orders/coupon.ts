@@ -1,4 +1,5 @@
 // Coupons: who may use one, for what, and how often.
+import { isGift } from '../../common/available-lines.ts';
 import { isDayOver } from '../../common/clock.ts';
 import { hasNothingReserved, isCancelledOrRejected } from '../../common/order-status.ts';
 import { goodsValue } from '../../common/money.ts';
@@ -103,7 +104,7 @@ export async function findCouponProblem(
     const { problem, failureMsg } = createCouponRefusal('too_small_order');
     return { problem, failureMsg: `${failureMsg} ${amount}.`, amount };
   }
-  if (!purchase.lines.some((line) => line.orderType !== 'free' && isCoveredByCoupon(data, line))) {
+  if (!purchase.lines.some((line) => !isGift(line) && isCoveredByCoupon(data, line))) {
     return createCouponRefusal('not_for_these_products');
   }
   return undefined;

@@ -8,7 +8,7 @@ import {
   taxRateForCharges,
 } from '../../common/money.ts';
 import { agreedTermsOf } from '../../common/order-amounts.ts';
-import { isStorePickup } from '../../common/available-lines.ts';
+import { isGift, isStorePickup } from '../../common/available-lines.ts';
 import { type BilledItem, totalOf } from '../papers/billed-items.ts';
 import { joinWithCommas } from '../papers/invoice-context.ts';
 import type { Line, Order } from '../records.ts';
@@ -111,7 +111,7 @@ function linesOf(order: Order): BilledLine[] {
     const price = goodsValue([line], isTaxed);
     const listPrice = goodsValue([{ ...line, price: line.mrpPrice || line.price }], isTaxed);
     const { couponDiscount: coupon = 0, membershipDiscount: membership = 0 } = line;
-    const addOnsPrice = line.orderType === 'free' ? 0 : (line.addOns?.totalPrice ?? 0);
+    const addOnsPrice = isGift(line) ? 0 : (line.addOns?.totalPrice ?? 0);
     const netPrice = price + addOnsPrice - coupon - membership;
     return {
       line,

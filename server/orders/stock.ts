@@ -1,6 +1,6 @@
 // The stock of products. It is stored as text: "0" means that nothing is left, and an empty text that the store doesn't count it.
 import { maxQuantity } from '../../common/stock.ts';
-import { availableLines } from '../../common/available-lines.ts';
+import { availableLines, isGift } from '../../common/available-lines.ts';
 import { findVariant } from '../../common/variant.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -25,9 +25,6 @@ export function productPath({
   if (!parentProductId) return `products/${productId}`;
   return isId(parentProductId) ? `products/${parentProductId}/options/${productId}` : undefined;
 }
-
-/** Gifts are optional: if one is sold out, the order is placed without it. */
-const isGift = ({ orderType }: Line) => orderType === 'free';
 
 const ORDER_TYPES_WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
