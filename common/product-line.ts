@@ -11,6 +11,14 @@ interface ProductIds {
   parentProductId?: string;
 }
 
+/** Whether customers can buy a product. The store or its vendor can switch it off, and a showcase product is only shown. */
+export const isForSale = ({
+  inactiveByVendor,
+  productType,
+  status,
+}: Pick<ProductRecord, 'inactiveByVendor' | 'productType' | 'status'>): boolean =>
+  status !== false && !inactiveByVendor && productType !== 'showcase';
+
 /** `price` is the price of the product, or of the variant if one is bought. */
 export function createProductLine<Product extends ProductRecord>(
   { productId, parentProductId }: ProductIds,

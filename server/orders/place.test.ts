@@ -95,6 +95,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
   [
     'the vendor of a product is closed',
     {},
+  [
+    'a product is only shown by now',
+    {},
+    { 'products/tea': { productType: 'showcase' } },
+    { reason: 'goods', text: 'Tea' },
+  ],
     { 'features/multiVendor/vendors/v': { active: false }, 'products/tea': { vendorId: 'v' } },
     { reason: 'goods', text: 'Tea' },
   ],
