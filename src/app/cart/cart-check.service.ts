@@ -135,8 +135,9 @@ export class CartCheckService {
     product: Product,
     buyer: Buyer,
   ): Promise<CartLine> {
-    const { templateId, subData, orderType } = line;
-    const status = isForSale(product) && (await this.regions.isProductAvailable(product));
+    const { parentProductId, templateId, subData, orderType } = line;
+    const status =
+      isForSale(product) && (await this.regions.isProductAvailable(product, parentProductId));
     const currentLine = { ...line, status };
     const template = await this.readTemplate(templateId);
     const repricedAddOns = repriceAddOns(line.addOns, template, line.quantity);

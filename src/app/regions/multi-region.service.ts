@@ -104,13 +104,20 @@ export class MultiRegionService {
     return { region, regionId };
   }
 
-  /** Whether the customer's region sells a product. Always true for customers without a region. */
-  async isProductAvailable({
-    categories = [],
-    brands = [],
-  }: Partial<ProductRecord>): Promise<boolean> {
+  /**
+   * Whether the customer's region sells a product. Always true for customers without a region. A colour option only has a copy of
+   * the categories of its main product (`parentProductId`), which may have changed since.
+   */
+  async isProductAvailable(
+    product: Partial<ProductRecord>,
+    parentProductId?: string,
+  ): Promise<boolean> {
     const region = await this.getSelected();
     if (!region) return true;
+    const mainProduct: Partial<ProductRecord> | undefined = parentProductId
+      ? (await getDoc(doc(this.db, `products/${parentProductId}`))).data()
+      : product;
+    const { categories = [], brands = [] } = mainProduct ?? {};
     const snapshots = await Promise.all([
       ...categories.map((id) => getDoc(doc(this.db, `categories/${id}`))),
       ...brands.map((id) => getDoc(doc(this.db, `brands/${id}`))),
