@@ -3,6 +3,7 @@ import type { Order } from '../records.ts';
 /**
  * Where the value of each field comes from when an order is placed:
  * - "phone": the server reads what the phone sends, though it may change it. It ignores all other fields that a phone sends.
+ * - "customer": like "phone", but when the staff answer a quotation request, it keeps what its customer has chosen.
  * - "server": the server determines it for each version of the order.
  * - "kept": like "server", but a new version of the order keeps the value of the earlier one.
  */
@@ -21,22 +22,22 @@ const ORIGINS = {
   createdAt: 'kept',
   creditNote: 'server',
   customerGstNo: 'phone',
-  customField: 'phone',
+  customField: 'customer',
   defaultGst: 'server',
   delivery: 'phone',
   deliveryAgentId: 'kept',
   deliveryGstObj: 'server',
   deliveryLatLng: 'server',
-  deliveryOption: 'phone',
+  deliveryOption: 'customer',
   deliveryStatus: 'kept',
   deliveryVerification: 'kept',
   discount: 'server',
   discountOnMrp: 'server',
-  estimatedDeliveryTime: 'phone',
+  estimatedDeliveryTime: 'customer',
   extraChargeOnOrder: 'server',
   extraChargeOnPayment: 'phone',
   heldBack: 'server',
-  instantDelivery: 'phone',
+  instantDelivery: 'customer',
   invoice: 'kept',
   lateTransfer: 'server',
   keptAmount: 'server',
@@ -49,10 +50,10 @@ const ORIGINS = {
   partialPayment: 'server',
   payment: 'server',
   products: 'phone',
-  region: 'phone',
+  region: 'customer',
   resale: 'server',
-  scheduledDate: 'phone',
-  scheduledTime: 'phone',
+  scheduledDate: 'customer',
+  scheduledTime: 'customer',
   status: 'server',
   stillInTotal: 'server',
   storePickupObj: 'phone',
@@ -61,24 +62,31 @@ const ORIGINS = {
   totalMrp: 'server',
   unavailable: 'server',
   unavailablePrice: 'server',
-  uploadedDoc: 'phone',
+  uploadedDoc: 'customer',
   userId: 'phone',
   userName: 'server',
-  vendorId: 'server',
+  // Belongs to the region.
+  vendorId: 'customer',
   vendorIds: 'server',
   vendors: 'server',
   walletAmount: 'phone',
   walletDeducted: 'server',
-} as const satisfies Record<keyof Order, 'kept' | 'phone' | 'server'>;
+} as const satisfies Record<keyof Order, 'customer' | 'kept' | 'phone' | 'server'>;
 
 type FieldsFrom<Origin> = {
   [Field in keyof Order]-?: (typeof ORIGINS)[Field] extends Origin ? Field : never;
 }[keyof Order];
 
 /** The fields that the server reads from the order that a phone sends. */
-export type SubmittedField = FieldsFrom<'phone'>;
+export type SubmittedField = FieldsFrom<'customer' | 'phone'>;
+
+const findFieldsFrom = <Origin extends 'customer' | 'kept'>(origin: Origin) =>
+  Object.entries(ORIGINS).flatMap(([field, other]) =>
+    other === origin ? [field as FieldsFrom<Origin>] : [],
+  );
 
 /** The fields that an order keeps when a new version replaces it. */
-export const fieldsKeptWhenReplaced = Object.entries(ORIGINS).flatMap(([field, origin]) =>
-  origin === 'kept' ? [field as FieldsFrom<'kept'>] : [],
-);
+export const fieldsKeptWhenReplaced = findFieldsFrom('kept');
+
+/** The fields that a quotation request also keeps when the staff answer it. */
+export const fieldsKeptWhenAnswered = findFieldsFrom('customer');

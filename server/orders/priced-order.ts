@@ -287,7 +287,7 @@ async function createCatalogueLines(host: Host, lineChoices: LineChoice[], buyer
   if (!buyer.seesPrices && !buyer.isServedByStaff)
     return { lines, problem: { reason: 'hidden' } as const };
   const namedLines = await Promise.all(
-    unavailableChoices.map(async (line) => ({ name: await describeUnavailableLine(host, line) })),
+    unavailableChoices.map((line) => describeUnavailableLine(host, line)),
   );
   return { lines, problem: { reason: 'goods', text: joinLineNames(namedLines) } as const };
 }
