@@ -114,6 +114,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'address' },
   ],
   [
+    'customers now have to collect their orders',
+    {},
+    { 'features/delivery': { isStoreDelivery: { isActive: false } } },
+    { reason: 'delivery' },
+  ],
+  [
     'it is below the minimum order value',
     {},
     { 'payment/info': { minOrderAmount: '101' } },
