@@ -111,6 +111,33 @@ export const goodsValue = (lines: PricedLine[], isTaxed: boolean): number =>
     (line) => priceWithTax(line, line.price, isTaxed) * line.quantity,
   );
 
+const addOnsValue = (lines: PricedLine[]) =>
+  sum(
+    lines.filter((line) => !isGift(line)),
+    ({ addOns }) => addOns?.totalPrice ?? 0,
+  );
+
+/** The lowest and the highest value of an order; 0 means no limit. */
+export interface OrderLimits {
+  minOrderAmount: number;
+  maxOrderAmount: number;
+}
+
+/** Returns the limit that these lines don't keep: they are worth too little ("least") or too much ("most") for an order. */
+export function findLimitProblem(
+  lines: PricedLine[],
+  isTaxed: boolean,
+  { minOrderAmount, maxOrderAmount }: OrderLimits,
+): { reason: 'least' | 'most'; amount: number } | undefined {
+  const addOnsPrice = addOnsValue(lines);
+  // Compare the value without tax, because the cart shows the maximum next to prices without tax.
+  if (maxOrderAmount > 0 && goodsValue(lines, false) + addOnsPrice > maxOrderAmount)
+    return { reason: 'most', amount: maxOrderAmount };
+  const isOnlyPlan = lines.every(({ orderType }) => orderType === 'membership');
+  const isTooLittle = !isOnlyPlan && goodsValue(lines, isTaxed) + addOnsPrice < minOrderAmount;
+  return isTooLittle ? { reason: 'least', amount: minOrderAmount } : undefined;
+}
+
 export function calculateCharge(amount: number, rule?: ExtraCharge): number {
   if (!rule?.charge) return 0;
   if (rule.type === 'flat') return rule.charge;
@@ -132,7 +159,6 @@ export function calculateOrderCharges(
   const { taxed: isTaxed, extraCharge: rule, packaging, delivery, destination } = settings;
   const boughtLines = lines.filter((line) => !isGift(line));
   const goodsPrice = goodsValue(boughtLines, isTaxed);
-  const addOnsPrice = sum(boughtLines, (line) => line.addOns?.totalPrice ?? 0);
   const extraCharge = roundToCents(calculateCharge(goodsPrice, rule) + (packaging?.price ?? 0));
   return {
     extraCharge,
@@ -141,7 +167,7 @@ export function calculateOrderCharges(
       destination,
       delivery,
       boughtLines,
-      goodsPrice + addOnsPrice + extraCharge,
+      goodsPrice + addOnsValue(boughtLines) + extraCharge,
     ),
   };
 }

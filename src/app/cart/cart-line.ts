@@ -115,6 +115,9 @@ export type StoredCartLine = CartLine & { id: string };
 export const isOutOfStock = ({ stopWhenNoQty, totalQty }: CartLine): boolean =>
   isSoldOut({ stopWhenNoQty }, totalQty);
 
+/** Whether the product is on sale and in stock. Others don't count towards the cart's total. */
+export const canBeSold = (line: CartLine): boolean => line.status && !isOutOfStock(line);
+
 /** The stock doesn't limit quotation requests: the store's quotation says how many units are available. */
 const stockOf = ({ orderType, totalQty }: CartLine) => (orderType === 'quotation' ? '' : totalQty);
 
