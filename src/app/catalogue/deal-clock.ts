@@ -10,7 +10,7 @@ import { Store } from '../settings/store.service';
 export class DealClock {
   private readonly records = inject(WidgetRecordsService);
   private readonly store = inject(Store);
-  /** Incremented when a deal of a product on the phone has begun or ended. */
+  /** Incremented when the prices on open screens have changed. */
   readonly changeCount = signal(0);
   /** When the next deal begins or ends. */
   private next = Infinity;
@@ -32,10 +32,15 @@ export class DealClock {
     }
   }
 
-  /** Updates the prices in open screens if a deal has begun or ended. */
+  /** Updates the prices on open screens if a deal has begun or ended. */
   check(): void {
     if (document.hidden || Date.now() < this.next) return;
     this.next = Infinity;
+    this.updatePrices();
+  }
+
+  /** Updates the prices on all open screens. Also needed when another customer has signed in, who may have other prices. */
+  updatePrices(): void {
     this.changeCount.update((count) => count + 1);
     void this.records.redrawSections();
   }

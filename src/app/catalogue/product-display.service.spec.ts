@@ -7,6 +7,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { WidgetRecordsService } from '../page-records/widget-records.service';
 import { MultiRegionService } from '../regions/multi-region.service';
+import { DealClock } from './deal-clock';
 import type { Product } from './product';
 import { ProductDisplayService, updatePricesWithDeals } from './product-display.service';
 
@@ -63,13 +64,13 @@ it.each<
   },
 );
 
-function setUp(log = vi.fn()) {
+function setUp(log = vi.fn(), memory: Record<string, unknown> = {}) {
   TestBed.configureTestingModule({
     providers: [
-      { provide: ConfigService, useValue: { environment: {} } },
+      { provide: ConfigService, useValue: { environment: { priceForRetail: true } } },
       { provide: Database, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log } },
-      { provide: PhoneMemory, useValue: { get: async () => undefined } },
+      { provide: PhoneMemory, useValue: { get: async (key: string) => memory[key] } },
       { provide: MultiRegionService, useValue: {} },
       { provide: WidgetRecordsService, useValue: { redrawSections: async () => {} } },
     ],
@@ -99,6 +100,19 @@ it('updates the prices in an open list when a deal begins or ends', async () => 
   expect(display.removeDeal(list()[0]!)).toMatchObject({ discountedPrice: 50, dealActive: false });
   expect(await pricesAt('2026-03-08T08:00')).toEqual([[50, false]]);
   vi.useRealTimers();
+});
+
+it('shows a retailer who has signed in their own prices in an open list', async () => {
+  const memory: Record<string, unknown> = {};
+  setUp(vi.fn(), memory);
+  const tea = { id: 'tea', prodPrice: 50, retailDiscount: 20 } as unknown as Product;
+  const list = signal(await TestBed.inject(ProductDisplayService).applyCustomerPrices([tea]));
+  TestBed.runInInjectionContext(() => updatePricesWithDeals(list, (priced) => list.set(priced)));
+  TestBed.tick();
+  memory['userSubRole'] = 'retailer';
+  TestBed.inject(DealClock).updatePrices();
+  TestBed.tick();
+  await vi.waitFor(() => expect(list()).toMatchObject([{ discountedPrice: 40 }]));
 });
 
 it('leaves out a product with invalid data, and shows the others', async () => {

@@ -160,7 +160,10 @@ export class ProductDisplayService {
   }
 }
 
-/** Call this in a screen's constructor: when a deal begins or ends, it passes the products with their new prices to `show`. */
+/**
+ * Call this in a screen's constructor. When a deal begins or ends, or another customer has signed in, it passes the products with
+ * their new prices to `show`.
+ */
 export function updatePricesWithDeals<P extends Product>(
   getShownProducts: () => P[] | undefined,
   show: (products: P[]) => void,
