@@ -103,7 +103,7 @@ export async function createCatalogueLine(
       product,
       price < mrpPrice ? { price, mrpPrice } : { price },
     );
-    return addToLine({ ...line, orderType: 'subscription', subData: { ...terms } }, addOns);
+    return attachAddOns({ ...line, orderType: 'subscription', subData: { ...terms } }, addOns);
   }
 
   const { extraCharges } = product;
@@ -116,7 +116,7 @@ export async function createCatalogueLine(
     ...(customerPrice.mrpPrice !== undefined && { mrpPrice: customerPrice.mrpPrice + extraCharge }),
   });
   const lineCharges = { ...extraCharges, charge: extraCharge * choice.quantity };
-  return addToLine(extraCharge > 0 ? { ...line, extraCharges: lineCharges } : line, addOns);
+  return attachAddOns(extraCharge > 0 ? { ...line, extraCharges: lineCharges } : line, addOns);
 }
 
 /** Returns undefined if the product doesn't exist, or is hidden from the customer who wants to buy it. */
@@ -145,7 +145,7 @@ export async function createQuotationLine(
   // The price that the staff name for the product includes its add-ons.
   const template = removePrices(await templateOf(host, product.templateId));
   const addOns = repriceAddOns(choice.addOns, template, choice.quantity);
-  return addOns && addToLine(line, addOns);
+  return addOns && attachAddOns(line, addOns);
 }
 
 const removePrices = ({ sections = [] }: AddonTemplate): AddonTemplate => ({
@@ -225,7 +225,7 @@ async function addOnsOf(
   return repriceAddOns(addOns, await templateOf(host, templateId), quantity);
 }
 
-const addToLine = (line: Line, addOns: AddOns): Line =>
+const attachAddOns = (line: Line, addOns: AddOns): Line =>
   Object.keys(addOns.options).length > 0 ? { ...line, addOns } : line;
 
 const templateOf = async (host: Host, templateId?: string): Promise<AddonTemplate> =>

@@ -48,11 +48,11 @@ export function findCheckoutProblem(
   isTaxed: boolean,
   limits: OrderLimits,
 ): CheckoutProblem | undefined {
-  const soldLines = lines.filter(canBeSold);
-  if (soldLines.length === 0) return createProblem('not_enough_order_amount');
+  const countedLines = lines.filter(canBeSold);
+  if (countedLines.length === 0) return createProblem('not_enough_order_amount');
   const planCount = lines.filter(({ orderType }) => orderType === 'membership').length;
   if (planCount > 1) return createProblem('please_proceed_with_only_one_mem_plan');
-  const problem = findLimitProblem(soldLines.map(addExtraCharge), isTaxed, limits);
+  const problem = findLimitProblem(countedLines.map(addExtraCharge), isTaxed, limits);
   return problem
     ? createProblem(limitLabels[problem.reason], problem.amount)
     : findLinesWithProblem(lines);
