@@ -171,6 +171,7 @@ async function openCheckout(): Promise<Checkout> {
       {
         provide: OrderService,
         useValue: {
+          findUnpaidOrder: () => undefined,
           getNewOrderId: () => 'o1',
           explain: String,
           placeOrder: async (
