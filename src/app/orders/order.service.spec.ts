@@ -101,11 +101,11 @@ it.each(['Confirmed', 'Cancelled'])(
 );
 
 it.each([
-  ['the same products', [{ productId: 'tea' }, { productId: 'lamp' }], true],
-  ['one of its products', [{ productId: 'tea' }], true],
-  ['a product that it lacks', [{ productId: 'tea' }, { productId: 'cup' }], false],
+  ['all of them', [{ productId: 'tea' }, { productId: 'lamp' }], true],
+  ['some of them', [{ productId: 'tea' }], true],
+  ['not with others', [{ productId: 'tea' }, { productId: 'cup' }], false],
 ])(
-  'continues an order that waits for its payment, also after the app was closed: %s',
+  'recognises an order that waits for its payment by its products, also after the app was closed: %s',
   async (_case, products, isContinued) => {
     const orders = openOrders();
     void orders.endCheckoutWhenPaid('o1');
