@@ -78,6 +78,7 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   // A manager would need access to the page "admin-orders".
   ['Returned', { status: 'Delivered' }, { admin: 'yes' }],
   ['Returned', { status: 'Returned' }, { admin: 'done' }],
+  ['Returned', { status: 'Delivered', payment: transfer }, { admin: 'unpaid' }],
 
   ['start', {}, { agent: 'yes', colleague: 'otherAgent' }],
   ['start', { status: 'Dispatched' }, { agent: 'yes', colleague: 'otherAgent' }],
