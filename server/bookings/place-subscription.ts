@@ -73,7 +73,7 @@ export async function placeSubscription(
       ]);
     if (shopInactive) return { problem: { reason: 'closed', text: inactiveMsg } };
     if (deliveryProblem) return { problem: deliveryProblem };
-    const products = [{ orderType: 'subscription', isCod }];
+    const products = [{ orderType: 'subscription', isCod, quantity: 1 }];
     const paymentMethods = await availablePaymentMethods(host, { products, isPlanAlone: true });
     if (input.isCash && !paymentMethods.cash) return { problem: { reason: 'payment' } };
     const isNewInCash = input.isCash && payment?.mode !== 'cash';

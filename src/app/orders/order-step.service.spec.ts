@@ -51,13 +51,13 @@ it.each<[string, object, plans: boolean, may: boolean]>([
   ['goods with a coupon that excludes cash', { codAvailable: false }, false, false],
   [
     'a subscription that can be paid in cash',
-    { products: [{ orderType: 'subscription' }] },
+    { products: [{ orderType: 'subscription', quantity: 1 }] },
     true,
     true,
   ],
   [
     'a subscription that has to be paid online',
-    { products: [{ orderType: 'subscription' }] },
+    { products: [{ orderType: 'subscription', quantity: 1 }] },
     false,
     false,
   ],
