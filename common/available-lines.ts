@@ -39,24 +39,25 @@ export const isStorePickup = ({
   storePickupObj?: { charges?: number };
 }): boolean => storePickupObj?.charges !== undefined;
 
-interface OrderToDeliver<Line = { orderType?: string }> {
+interface OrderToDeliver<Line = { orderType?: string; quantity: number }> extends OrderLines<Line> {
   orderType?: string;
-  products: Line[];
   payment?: { mode?: string | null };
 }
 
 /** Whether the order has any products to pack. */
 export const hasGoodsToPack = (order: OrderToDeliver): boolean =>
-  order.products.some((line) => isPackedWithOrder(order, line));
+  availableLines(order).some((line) => isPackedWithOrder(order, line));
 
 /** Whether somebody has to go to the customer: to deliver products, or to collect the cash for a subscription. */
 export const needsDelivery = (order: OrderToDeliver): boolean =>
   hasGoodsToPack(order) || order.payment?.mode === 'cash';
 
-/** Returns the lines that the agent goes to the customer for. */
-export function linesToDeliver<Line extends { orderType?: string }>(
+/** Returns the lines that the agent goes to the customer for, with the quantities that were ordered. */
+export function linesToDeliver<Line extends { orderType?: string; quantity: number }>(
   order: OrderToDeliver<Line>,
 ): Line[] {
-  const packedLines = order.products.filter((line) => isPackedWithOrder(order, line));
-  return packedLines.length > 0 || !needsDelivery(order) ? packedLines : order.products;
+  const linesLeft = withoutUnavailableUnits(order);
+  const lines = order.products.filter((_, index) => linesLeft[index]!.quantity > 0);
+  const packedLines = lines.filter((line) => isPackedWithOrder(order, line));
+  return packedLines.length > 0 || !needsDelivery(order) ? packedLines : lines;
 }

@@ -2,7 +2,7 @@
 import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
 import type { RefundLimits } from '../../common/order-steps.ts';
-import { hasGoodsToPack } from '../../common/available-lines.ts';
+import { isSubscriptionOrMembership } from '../../common/available-lines.ts';
 import { prepareRefund, totalHeld } from '../ledger.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -40,8 +40,10 @@ export function calculateRefundLimits({ order, ledger, plans }: OrderWithLedger)
   if (ledger.membership)
     runningPlans.push({ name: lineName(membershipLine!), price: ledger.membership.price });
   const amountLeft = roundToCents(runningPlans.reduce((rest, { price }) => rest - price, amount));
-  // Without other products, only fees are left. They aren't refunded as long as the subscriptions and the membership go on.
-  const isOnlyPlans = runningPlans.length > 0 && !hasGoodsToPack(order.data);
+  // If no other products were ordered, only fees are left. They aren't refunded as long as the subscriptions and the membership go
+  // on. If the other products were unavailable, the staff can refund the fees.
+  const isOnlyPlans =
+    runningPlans.length > 0 && order.data.products.every(isSubscriptionOrMembership);
   const goods = isOnlyPlans ? Math.min(0, amountLeft) : amountLeft;
   return { amount, goods, ends: runningPlans.map(({ name }) => name) };
 }

@@ -4,7 +4,7 @@ import { type MemberBenefits, roundToCents } from '../../common/money.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
 import { ledgerPath } from '../ledger.ts';
 import { createSubscription, readDeliveryWeekdays, subscriptionTermsOf } from '../subscription.ts';
-import { availableLines, hasGoodsToPack } from '../../common/available-lines.ts';
+import { availableLines } from '../../common/available-lines.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { MembershipPlanRecord } from '../../common/records.ts';
@@ -122,12 +122,12 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
   });
 }
 
-/** Marks a paid order as delivered if it has only subscriptions and memberships: there is nothing to pack or bring. */
+/** Marks a paid order without any products to pack as delivered. It only has subscriptions and memberships. */
 export async function finishPaidSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (!order || hasGoodsToPack(order.data) || !isPaidFor(order.data)) return;
-    if (order.data.status === 'Confirmed') documents.update(order.path, { status: 'Delivered' });
+    if (order?.data.status === 'Confirmed' && isPaidFor(order.data))
+      documents.update(order.path, { status: 'Delivered' });
   });
 }
 

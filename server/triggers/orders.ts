@@ -8,6 +8,7 @@ import {
 } from '../../common/order-status.ts';
 import { isManualTransfer } from '../../common/payment.ts';
 import {
+  hasGoodsToPack,
   isSubscriptionDelivery,
   isSubscriptionOrMembership,
   needsDelivery,
@@ -136,10 +137,13 @@ const releaseUnpaidProducts = onOrder(async (host, id, { payment }, before) => {
 });
 
 const startPaidPlans = onOrder(async (host, id, order, before) => {
-  if (!isPaidFor(order) || (before && isPaidFor(before))) return;
-  await startSubscriptions(host, id);
-  await startMembership(host, id);
-  await finishPaidSubscriptions(host, id);
+  if (!isPaidFor(order)) return;
+  if (!before || !isPaidFor(before)) {
+    await startSubscriptions(host, id);
+    await startMembership(host, id);
+  }
+  // The order's other products may have turned out to be unavailable only after the payment.
+  if (!hasGoodsToPack(order)) await finishPaidSubscriptions(host, id);
 });
 
 /** Whether the invoice can be made. It contains the order's number, which an order may get after its return. */
