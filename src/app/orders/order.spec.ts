@@ -50,6 +50,6 @@ it.each([
   ['delivered products', {}, 'Delivered', 'SHARED.delivered'],
   ['a membership', { products: [{ orderType: 'membership' }] }, 'Delivered', 'BOOKING_ORDERS.paid'],
 ])('names the status of %s', (_, parts, status, label) => {
-  const order = { products: [{}], ...parts } as Order;
+  const order = { products: [{ quantity: 1 }], ...parts } as Order;
   expect(statusLabel(order, status as Order['status'])).toBe(label);
 });

@@ -19,7 +19,7 @@ it.each([
 ])('stops listening to the agent once the order is %s', async (_, change, text) => {
   const order = {
     id: 'o1',
-    products: [{}],
+    products: [{ quantity: 1 }],
     status: 'Dispatched',
     deliveryStatus: 'inProgress',
     deliveryAgentId: 'dev',
