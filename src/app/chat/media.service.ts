@@ -94,7 +94,7 @@ export class MediaService {
   ): Promise<void> {
     const images: BroadcastMessage['images'] = [];
     for (const picture of pictures) {
-      const file = `broadcast/${this.broadcastWriter.id}/images/{ms}.png`;
+      const file = `broadcast/${this.broadcastWriter.getId()}/images/{ms}.png`;
       images.push({ url: await this.uploads.store(file, picture.url) });
     }
     const record: Omit<BroadcastMessage, 'createdAt' | 'images'> = {
