@@ -3,6 +3,7 @@ import { PARCELS } from './bookings/parcels.ts';
 import { rejectForDeletedAccount } from './bookings/steps.ts';
 import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
+import { CASHBACK_KEY } from './orders/rewards.ts';
 import type { Order } from './records.ts';
 
 /** The fields of other records that the accounts need. All others are deleted, including any that are added in the future. */
@@ -85,6 +86,8 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   const bookings = await db.query('bookings', { where: [['user.id', '==', uid]] });
   // Reject the bookings first: that can add a refund to the wallet's transactions, which are deleted below.
   for (const { id } of bookings) await rejectForDeletedAccount(host, id);
+  // Kept, because the store gives each cashback only a few times to the same person, who may sign up again.
+  const cashbacks = `${userPath}/walletTransactions/${CASHBACK_KEY}`;
   const collections = [
     `${userPath}/addresses`,
     `${userPath}/cart`,
@@ -94,7 +97,9 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
     `chats/${uid}/messages`,
   ];
   for (const collection of collections) {
-    for (const { path } of await db.query(collection)) await db.delete(path);
+    for (const { path } of await db.query(collection)) {
+      if (!path.startsWith(cashbacks)) await db.delete(path);
+    }
   }
   for (const kind of ['chats', 'priceRequests', 'userMetaData']) await db.delete(`${kind}/${uid}`);
   for (const folder of ['chats', 'forms', 'profile']) await deleteFiles(host, `${folder}/${uid}/`);
