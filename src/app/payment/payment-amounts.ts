@@ -94,6 +94,7 @@ export class PaymentAmounts<Due extends PayableFields = PayableOrder> {
     () => this.chosenMethod() ?? (this.isSplit() ? cashPaymentMethod : undefined),
   );
 
+  /** The lines of the order that the store can supply. */
   private readonly lines = computed(() => {
     const order = this.order();
     return order ? availableLines(order) : [];

@@ -146,7 +146,7 @@ export class WalletService {
   }
 
   private async moveMoney(name: `wallet-${string}`, movement: { uid: string }): Promise<boolean> {
-    // Whatever the amount is, this may be a retry: the administrator may have corrected it.
+    // An attempt with another amount gets the same id, because it may be a retry with a correction.
     const id = this.request.getId([name, movement.uid]);
     const firstMovement = this.firstMovements.get(id) ?? movement;
     this.firstMovements.set(id, firstMovement);

@@ -15,7 +15,7 @@ export class IdempotentWriter {
 
   /** Returns the id of the next document. */
   getId(): string {
-    // Whatever the document contains, the next attempt may be a retry.
+    // A document with other contents gets the same id, because it may be a retry with a correction.
     return this.request.getId('');
   }
 
