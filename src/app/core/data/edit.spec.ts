@@ -1,4 +1,5 @@
 import type { DocumentReference } from 'firebase/firestore';
+import { effectiveSettings } from '../../../../common/settings.ts';
 import { DeletedMeanwhileError, RecordEdit } from './edit';
 import { ChangedMeanwhileError } from './merge';
 
@@ -24,7 +25,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-const ref = {} as DocumentReference;
+const ref = { path: 'products/tea' } as DocumentReference;
 
 beforeEach(() => {
   stored = undefined;
@@ -103,4 +104,23 @@ it('calculates derived fields from the record as it will be stored', async () =>
   stored = { red: 1, blue: 5 };
   await edit.save(ref, { red: 2, blue: 1 });
   expect(stored).toEqual({ red: 2, blue: 5, sum: 7 });
+});
+
+it('recognises settings that are stored in another form than the app reads them', async () => {
+  stored = {
+    minHrs: '2',
+    defaultDeliveryAmt: '',
+    deliveryPincodes: [{ pincode: 110001 }, { pincode: 110002 }],
+  };
+  const opened = effectiveSettings('features/delivery', stored);
+  const rules = { keyFields: ['pincode'], mayBeNew: true };
+  const edit = new RecordEdit<Fields>({ ...opened, defaultDeliveryAmt: 0 }, rules);
+  await edit.save({ path: 'features/delivery' } as DocumentReference, {
+    ...opened,
+    minHrs: 3,
+    defaultDeliveryAmt: 40,
+    deliveryPincodes: opened.deliveryPincodes!.slice(1),
+  });
+  expect(stored).toMatchObject({ minHrs: 3, defaultDeliveryAmt: 40 });
+  expect(stored['deliveryPincodes']).toMatchObject([{ pincode: '110002' }]);
 });

@@ -1,3 +1,5 @@
+import { convertFields } from '../../../../common/setting-types.ts';
+import { settingsDescriptionOf } from '../../../../common/settings.ts';
 import {
   type DocumentData,
   type DocumentReference,
@@ -58,8 +60,8 @@ export class RecordEdit<T extends object> {
     ref: DocumentReference,
     record: Partial<T>,
   ): Promise<() => object> {
-    const storedRecord = (await write.get(ref)).data();
-    if (!storedRecord) {
+    const storedFields = (await write.get(ref)).data();
+    if (!storedFields) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
       this.lastWrite = { record: deepCopy(record), stood: {} };
       const completeRecord = { ...record, ...this.rules.deriveFields?.(record) };
@@ -68,6 +70,8 @@ export class RecordEdit<T extends object> {
         return completeRecord;
       };
     }
+    // Read settings like the form did: older and imported ones may contain numbers as text.
+    const storedRecord = convertFields(settingsDescriptionOf(ref.path) ?? {}, storedFields);
     this.checkLastWrite(storedRecord);
     const changes = this.changesTo(storedRecord, record);
     if (Object.keys(changes).length === 0) return () => storedRecord;
