@@ -66,9 +66,9 @@ export function addDays(date: string | Date, days: number, zone?: string): Date 
   return fromLocalTime(startOfDay(localTime) + (days + 0.5) * dayInMs, zone);
 }
 
-/** Whether `lastDay`, the last day on which something is valid, has passed. */
+/** Whether `lastDay`, the last day on which something is valid, has passed. Also true if it can't be read. */
 export const isDayOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
-  addDays(now, 0, zone) > addDays(lastDay, 0, zone);
+  !(addDays(now, 0, zone) <= addDays(lastDay, 0, zone));
 
 /** A part of a day as records store it: from "09:00 AM" to "12:00 PM", or in 24-hour times. */
 export interface TimeSpan {

@@ -88,7 +88,9 @@ export async function findCouponProblem(
 ): Promise<CouponRefusal | undefined> {
   if (!coupon) return createCouponRefusal('unknown');
   const { data } = coupon;
-  if (isDayOver(data.validUpto, host.now(), host.timeZone)) return createCouponRefusal('expired');
+  // Some imported coupons have no last day.
+  if (data.validUpto && isDayOver(data.validUpto, host.now(), host.timeZone))
+    return createCouponRefusal('expired');
   const useProblem = await findCouponUseProblem(host, coupon, {
     uid: purchase.uid,
     ...purchase.order,
