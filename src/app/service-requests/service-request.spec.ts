@@ -1,5 +1,5 @@
 import { weekdays } from '../../../common/clock.ts';
-import { noSchedule, selectableDays } from './service-request';
+import { scheduleOf, selectableDays } from './service-request';
 
 describe('the days offered for a service', () => {
   const monday = new Date(2026, 11, 21, 15, 30);
@@ -10,7 +10,7 @@ describe('the days offered for a service', () => {
     { maxDays: 6, days: ['Monday'], offered: [] },
     { maxDays: 7, days: [], offered: [] },
   ])('are up to $maxDays days ahead and on these weekdays: $days', ({ maxDays, days, offered }) => {
-    const found = selectableDays({ ...noSchedule, maxDays, days }, monday);
+    const found = selectableDays(scheduleOf({ schedule: { maxDays, days } }), monday);
     expect(found.map((day) => `${day.getDate()}`)).toEqual(offered);
   });
 });

@@ -58,13 +58,19 @@ export interface RequestPhoto {
   isSent?: boolean;
 }
 
-export const noSchedule: ServiceSchedule = {
+const noSchedule: ServiceSchedule = {
   active: false,
   mandatory: false,
   maxDays: 7,
   days: [],
   timeSchedules: [],
 };
+
+/** Returns the schedule of a service. Older services have none, or lack some of its fields. */
+export const scheduleOf = (service?: { schedule?: Partial<ServiceSchedule> }): ServiceSchedule => ({
+  ...noSchedule,
+  ...service?.schedule,
+});
 
 /** Limits `maxDays`, so that a typing mistake can't fill the screen with thousands of days. */
 const maxDaysAhead = 365;

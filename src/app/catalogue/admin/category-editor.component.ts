@@ -129,7 +129,10 @@ export class CategoryEditorComponent implements OnInit {
   protected readonly labelKeys = computed(() => labelSets[this.labelSection()]);
 
   protected readonly name = linkedSignal(() => this.editedCategory()?.name ?? '');
-  protected readonly status = linkedSignal(() => this.editedCategory()?.status ?? true);
+  /** Off for a stored category without a status, because customers don't see it. */
+  protected readonly status = linkedSignal(
+    () => this.editedCategory()?.status ?? !this.editedCategory(),
+  );
   protected readonly description = linkedSignal(() => this.editedCategory()?.description ?? '');
   protected readonly regions = viewChild(RegionsFieldComponent);
   protected readonly regionId = linkedSignal(() => this.editedCategory()?.regionId ?? []);

@@ -57,7 +57,8 @@ export default class AddBrandPage {
     inject(Router).currentNavigation()?.extras.state?.['brandData'];
 
   protected readonly name = signal(this.brandData?.name ?? '');
-  protected readonly status = signal(this.brandData?.status ?? true);
+  /** Off for a stored brand without a status, because customers don't see it. */
+  protected readonly status = signal(this.brandData?.status ?? !this.brandData);
   protected readonly description = signal(this.brandData?.description ?? '');
   protected readonly image = signal(this.brandData?.image?.url ?? '');
   protected readonly banner = signal(this.brandData?.banner?.url ?? '');

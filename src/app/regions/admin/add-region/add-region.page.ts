@@ -44,7 +44,10 @@ export default class AddRegionPage {
 
   private readonly openedRegion: StoredRegion | undefined =
     inject(Router).currentNavigation()?.extras.state?.['regionData'];
-  protected readonly region = signal(initialFormValues(newRegion, this.openedRegion));
+  /** A stored region without `active` is switched off. */
+  protected readonly region = signal(
+    initialFormValues({ ...newRegion, active: !this.openedRegion }, this.openedRegion),
+  );
   private edit = new RecordEdit<Region>(
     this.openedRegion && { ...this.region(), id: this.openedRegion.id },
   );

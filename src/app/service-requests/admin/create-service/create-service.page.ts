@@ -32,7 +32,7 @@ import { TimeSlotListComponent } from '../../../delivery/time-slot-list.componen
 import {
   type ServiceOffering,
   type ServiceSchedule,
-  noSchedule,
+  scheduleOf,
   selectableDays,
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
@@ -73,15 +73,18 @@ export default class CreateServicePage {
   private readonly serviceData?: ServiceOffering =
     inject(Router).currentNavigation()?.extras.state?.['serviceData'];
   protected readonly serviceId = this.serviceData?.id ?? '';
-  private readonly edit = new RecordEdit<ServiceOffering>(this.serviceData);
   private readonly createdAt = this.serviceData?.createdAt ?? new Date();
 
   protected readonly name = signal(this.serviceData?.name ?? '');
   protected readonly description = signal(this.serviceData?.description ?? '');
-  protected readonly imageMandatory = signal(this.serviceData?.imageMandatory ?? true);
+  /** Off for a stored service without this field, because customers can request it without a photo. */
+  protected readonly imageMandatory = signal(this.serviceData?.imageMandatory ?? !this.serviceData);
   protected readonly banner = signal(this.serviceData?.banner?.url ?? '');
   protected readonly regionId = signal(this.serviceData?.regionId ?? []);
-  protected readonly schedule = signal(this.serviceData?.schedule ?? noSchedule);
+  protected readonly schedule = signal(scheduleOf(this.serviceData));
+  private readonly edit = new RecordEdit<ServiceOffering>(
+    this.serviceData && { ...this.serviceData, ...this.fields() },
+  );
 
   /** The time slot that is being entered. */
   protected readonly start = signal<string | Date>('');
@@ -92,18 +95,25 @@ export default class CreateServicePage {
   );
 
   private readonly unsaved = confirmBeforeLeaving(() => [
-    this.name(),
-    this.description(),
-    this.imageMandatory(),
+    this.fields(),
     this.banner(),
-    this.regionId(),
-    this.schedule(),
     this.start(),
     this.end(),
   ]);
 
   constructor() {
     addIcons({ trashOutline });
+  }
+
+  private fields(): Omit<ServiceOffering, 'id' | 'banner'> {
+    return {
+      name: this.name(),
+      description: this.description(),
+      imageMandatory: this.imageMandatory(),
+      schedule: this.schedule(),
+      regionId: this.regionId(),
+      createdAt: this.createdAt,
+    };
   }
 
   protected change(changes: Partial<ServiceSchedule>): void {
@@ -131,15 +141,7 @@ export default class CreateServicePage {
     if (schedule.active && schedule.mandatory && !selectableDays(schedule, new Date()).length) {
       return this.shared.presentAlert(this.labels.text('CREATE_SERVICE.please_choose_days'));
     }
-    const service = {
-      name: this.name(),
-      description: this.description(),
-      imageMandatory: this.imageMandatory(),
-      schedule,
-      regionId: this.regionId(),
-      createdAt: this.createdAt,
-    };
-    const save = () => this.service.saveService(this.edit, service, this.picture());
+    const save = () => this.service.saveService(this.edit, this.fields(), this.picture());
     if (
       await this.busy.save(
         this.unsaved,

@@ -28,7 +28,7 @@ import {
   type RequestPhoto,
   type ServiceOffering,
   type ServiceRequest,
-  noSchedule,
+  scheduleOf,
   selectableDays,
   serviceBanner,
 } from '../../service-request';
@@ -73,7 +73,7 @@ export default class ServiceResponsePage {
 
   protected readonly serviceData?: ServiceOffering =
     inject(Router).currentNavigation()?.extras.state?.['serviceData'];
-  protected readonly schedule = this.serviceData?.schedule ?? noSchedule;
+  protected readonly schedule = scheduleOf(this.serviceData);
   protected readonly scheduledDates = selectableDays(this.schedule, this.store.now());
 
   protected readonly response = signal('');
