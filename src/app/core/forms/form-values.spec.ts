@@ -1,4 +1,4 @@
-import { initialFormValues } from './form-values';
+import { initialFormValues, keepUnofferedIds } from './form-values';
 
 it('starts a form with the stored values, without fields that the form does not have', () => {
   const opening = { name: 'New', limit: 5, active: true, hint: '' };
@@ -19,4 +19,11 @@ it('lets a form change its values without changing the defaults', () => {
   const form = initialFormValues(opening);
   form.days.min = 7;
   expect(form.weeks).toEqual({ min: null });
+});
+
+it('keeps what a list does not offer when something else is chosen from it', () => {
+  expect(keepUnofferedIds(['hidden', 'tea'], ['tea', 'rice'], ['rice'])).toEqual([
+    'hidden',
+    'rice',
+  ]);
 });

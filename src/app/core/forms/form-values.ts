@@ -14,3 +14,13 @@ export const initialFormValues = <Form extends object>(
       storedValues[field as keyof Form] ?? deepCopy(value),
     ]),
   ) as Form;
+
+/**
+ * Returns the ids that are chosen after `chosenIds` were picked from a list that offers only some records. The ids that it doesn't
+ * offer stay chosen, such as those of hidden categories.
+ */
+export const keepUnofferedIds = (
+  earlierIds: string[],
+  offeredIds: string[],
+  chosenIds: string[],
+): string[] => [...earlierIds.filter((id) => !offeredIds.includes(id)), ...chosenIds];
