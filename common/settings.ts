@@ -521,3 +521,22 @@ export const effectiveSettings = <Name extends SettingsName>(
   name: Name,
   storedFields: object = {},
 ): Settings<Name> => withDefaults(settingsDocuments[name], storedFields);
+
+/** The switches in `settings/environment` of features that also have a switch in their own settings. */
+const environmentSwitches: Partial<Record<SettingsName, keyof Settings<'settings/environment'>>> = {
+  'features/membership': 'membership',
+  'features/pickDrop': 'pickDrop',
+  'settings/referral': 'referralFeature',
+  'settings/subscription': 'subscriptionFeature',
+};
+
+/** Returns the settings of a feature. Its own switch is off if the one in `settings/environment` is off. */
+export function combineSwitches<Name extends SettingsName>(
+  name: Name,
+  settings: Settings<Name>,
+  environment: Settings<'settings/environment'>,
+): Settings<Name> {
+  const environmentSwitch = environmentSwitches[name];
+  const isOff = environmentSwitch && !environment[environmentSwitch];
+  return isOff ? { ...settings, active: false, isActive: false } : settings;
+}
