@@ -1,4 +1,5 @@
-import { initialFormValues, keepUnofferedIds } from './form-values';
+import { signal } from '@angular/core';
+import { initialFormValues, keepUnofferedIds, stayTrue } from './form-values';
 
 it('starts a form with the stored values, without fields that the form does not have', () => {
   const opening = { name: 'New', limit: 5, active: true, hint: '' };
@@ -26,4 +27,14 @@ it('keeps what a list does not offer when something else is chosen from it', () 
     'hidden',
     'rice',
   ]);
+});
+
+it('keeps a section when its own switch is turned off', () => {
+  const deal = signal<{ isAllowed?: boolean }>({});
+  const isShown = stayTrue(() => deal().isAllowed);
+  const states = [undefined, true, false].map((isAllowed) => {
+    deal.set({ isAllowed });
+    return isShown();
+  });
+  expect(states).toEqual([false, true, true]);
 });

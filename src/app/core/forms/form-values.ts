@@ -1,3 +1,4 @@
+import { type Signal, linkedSignal } from '@angular/core';
 import { deepCopy } from '../data/merge';
 
 /**
@@ -24,3 +25,10 @@ export const keepUnofferedIds = (
   offeredIds: string[],
   chosenIds: string[],
 ): string[] => [...earlierIds.filter((id) => !offeredIds.includes(id)), ...chosenIds];
+
+/** Returns a signal that stays true once `condition` was true. So a section that has its own switch stays when that is turned off. */
+export const stayTrue = (condition: () => boolean | undefined): Signal<boolean> =>
+  linkedSignal<boolean, boolean>({
+    source: () => condition() === true,
+    computation: (isTrue, previous) => isTrue || previous?.value === true,
+  }).asReadonly();
