@@ -63,7 +63,10 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
     label: LabelKey<'ADMIN_PAYMENT_SETTINGS'>;
     isSecret?: boolean;
   }[];
-  /** A screen that the customer fills in before the payment. Its input is `form`. */
+  /**
+   * A screen that the customer fills in before the payment. Its input is `form`. Missing in the phone apps, where customers pay on
+   * the gateway's own page: gateways don't support their forms and buttons inside apps.
+   */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 
   isOffered(settings: Settings): boolean;
