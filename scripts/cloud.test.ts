@@ -83,6 +83,7 @@ done
 let host: TestHost;
 let signIn: string;
 let hasLine: boolean;
+let canCreateTokens: boolean;
 /** What Firestore returns instead of the store's settings: a status, or "nothing" if it can't be reached. */
 let look: number | 'nothing' | undefined;
 
@@ -105,9 +106,11 @@ beforeEach(async () => {
   host = new TestHost();
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   hasLine = true;
+  canCreateTokens = true;
   look = undefined;
   const search = new SearchEngines(createServiceKeyReader(host.db), 'my-shop');
   const files = { enableCors: async () => true };
+  Object.assign(host.accounts, { canCreateTokens: async () => canCreateTokens });
   const owner = ownerFunction(() => Object.assign(host, { search, files }) as never);
   const port = await startTestServer(
     (request, response) => void owner(request as never, response as never),
@@ -191,7 +194,9 @@ test('opens the store, and asks no questions the next time', async () => {
   await host.waitForTriggers();
   await host.db.update('users/asha', { role: 'user' });
   vi.spyOn(host.gateways.razorpay, 'findMissingKeys').mockResolvedValue(['keySecret']);
+  canCreateTokens = false;
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
+  expect(second.missing[0]).toMatch(/^In the Android app, people .* can't sign in: switch on/);
   expect(second.missing.at(-1)).toMatch(/pay by razorpay yet\. Fill in keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
   expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill & Dale');

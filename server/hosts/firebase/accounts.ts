@@ -37,6 +37,14 @@ export class FirebaseAccounts implements Accounts {
   async delete(uid: string): Promise<void> {
     await this.auth.deleteUser(uid).catch(ignoreErrorCodes(USER_NOT_FOUND));
   }
+
+  /** Whether Google permits the server to create tokens, which `users-createSignInToken` does. */
+  canCreateTokens(): Promise<boolean> {
+    return this.auth.createCustomToken('anybody').then(
+      () => true,
+      () => false,
+    );
+  }
 }
 
 const USER_NOT_FOUND = 'auth/user-not-found';

@@ -16,6 +16,7 @@ import { FirebasePush } from './push.ts';
 import { storeUrl, zone } from './settings.ts';
 
 export interface CloudHost extends Host {
+  accounts: FirebaseAccounts;
   files: FirebaseFiles;
   search: SearchEngines;
 }
