@@ -27,6 +27,7 @@ import { ConfigService } from '../../../core/config.service';
 import { focusButton } from '../../../core/framework-internals';
 import { LabelService } from '../../../core/language/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';
+import { inPhoneApp } from '../../../core/platform/app';
 import type { SocialProvider } from '../../../core/platform/sign-in';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
@@ -109,6 +110,8 @@ export default class HomePage {
   protected readonly newUser = signal(false);
   protected readonly canChooseProvider = computed(() => this.step() === 'phone' && this.newUser());
   protected readonly iosDevice = isPlatform('ios');
+  /** The phone apps need more for this: see "On phones" in the README. */
+  protected readonly hasFacebook = !inPhoneApp();
   protected readonly isTooManyOtp = signal(false);
 
   protected readonly otpValue = signal('');
