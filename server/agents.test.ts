@@ -29,11 +29,15 @@ it('shows the location of an agent to a customer only while the agent is on the 
   await ask('assignAgent', { agentId: 'dev' }, 'anita');
   expect(await move(28.65)).toBeUndefined();
   await ask('setStatus', { status: 'Dispatched', isLed: true });
-  expect(await position()).toEqual({ latitude: 28.65, longitude: 77.22 });
-  expect(await move(28.66)).toEqual({ latitude: 28.66, longitude: 77.22 });
+  expect(await position()).toMatchObject({ latitude: 28.65, longitude: 77.22 });
+  expect(await move(28.66)).toMatchObject({ latitude: 28.66, longitude: 77.22 });
+  const start = shop.time;
+  // The agent has forgotten to mark the order as delivered.
+  shop.time = new Date(start.getTime() + 13 * 3_600_000);
+  expect(await move(28.67)).toEqual({ since: start });
   await ask('setStatus', { status: 'Delivered' });
   expect(await position()).toBeUndefined();
-  expect(await move(28.67)).toBeUndefined();
+  expect(await move(28.68)).toBeUndefined();
 });
 
 it('gives no orders to a blocked agent', async () => {

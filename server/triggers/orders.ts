@@ -114,7 +114,7 @@ const handleStatusChange = onOrder(async (host, id, order, before, { written }) 
   if (before && isOpenToAgents(before) && isOpenToAgents(order))
     await updateAgentOffers(host, id, before, order);
   const wasOnTheWay = before !== undefined && isBeingDelivered(before);
-  if (isBeingDelivered(order) && !wasOnTheWay) await shareLocation(host.db, order.deliveryAgentId!);
+  if (isBeingDelivered(order) && !wasOnTheWay) await shareLocation(host, order.deliveryAgentId!);
   if (wasOnTheWay && !isBeingDelivered(order)) await hideLocation(host.db, id);
   if (isConfirmedWithoutPayment(host.now(), before, written))
     await sendOrderMessage(host, id, 'Confirmed', 'user');

@@ -82,7 +82,7 @@ const updateAgent: Trigger = {
     const hasMoved = ['latitude', 'longitude'].some(
       (field) => before?.data[field] !== after?.data[field],
     );
-    if (hasMoved) await shareLocation(host.db, uid);
+    if (hasMoved) await shareLocation(host, uid);
   },
 };
 
