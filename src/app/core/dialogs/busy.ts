@@ -9,6 +9,7 @@ import { UserFacingError } from './user-facing-error';
 import { focusInvalidField } from '../forms/field-fault.directive';
 import type { FormChanges } from '../forms/unsaved-changes';
 import { isConnectionError } from '../network/connection-error';
+import { reloadIfOutdated } from '../start/newer-version';
 
 /**
  * Shows "Please wait" while work runs, and an alert if it fails. Use it for everything that a tap starts and the user waits for:
@@ -32,11 +33,13 @@ export class Busy {
     if (this.isWorking) return false;
     this.isWorking = true;
     await this.shared.presentLoading(undefined, message);
-    const errorMessage = await work().then(
-      () => undefined,
-      (error: unknown) =>
-        error instanceof UserFacingError ? error.message : (this.reasonOf(error) ?? defaultError),
-    );
+    const errorMessage = await work()
+      .catch(reloadIfOutdated)
+      .then(
+        () => undefined,
+        (error: unknown) =>
+          error instanceof UserFacingError ? error.message : (this.reasonOf(error) ?? defaultError),
+      );
     await this.shared.dismissLoading();
     this.isWorking = false;
     if (errorMessage) await this.shared.presentAlert(errorMessage);
