@@ -415,7 +415,7 @@ export interface DeliveryCodeRecord {
 
 /** A repeating delivery, `subscriptions/{id}`. The server creates it; users can only pause it. */
 export interface SubscriptionRecord<Time> extends SubscriptionTerms {
-  product: Pick<ProductRecord, 'prodName' | 'color' | 'gst' | 'vendorId'> & {
+  product: Pick<ProductRecord, 'prodName' | 'color' | 'gst'> & {
     id: string;
     coverPic?: LineRecord['img'];
     /** The product's name without the variant, which `prodName` includes. */

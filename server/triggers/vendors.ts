@@ -69,7 +69,6 @@ const VENDOR_ID_FIELDS = [
   ['orders', 'vendorId'],
   ['bookings', 'vendor.id'],
   ['appointments', 'vendor.id'],
-  ['subscriptions', 'product.vendorId'],
   ['features/multiRegion/regions', 'vendorId'],
 ] as const;
 
