@@ -9,7 +9,7 @@ import {
   REFUND_NOTE,
   totalHeld,
 } from '../ledger.ts';
-import type { Fields, Transaction } from '../db.ts';
+import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { settleOrder } from '../orders/settlement.ts';
 import { type OrderLedger, orderLedgerPath } from '../orders/order-ledger.ts';
@@ -20,7 +20,7 @@ import {
   readOrderWithLedger,
   type SubscriptionProgress,
 } from '../orders/order-value.ts';
-import type { Subscription } from '../subscription.ts';
+import { isPrepaid, type Subscription } from '../subscription.ts';
 
 interface SubscriptionLedger extends Ledger, SubscriptionProgress {
   /** The order that the subscription was bought with. The money is in that order's ledger. */
@@ -45,10 +45,9 @@ const readSubscriptionLedger = async (
  */
 export async function prepareDeliveryPayment(
   documents: Transaction,
-  id: string,
-  { amountPayable, orderCreated, totalDeliveries }: Subscription,
-  isPrepaid: boolean,
+  { id, data: subscription }: Doc<Subscription>,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
+  const { amountPayable, orderCreated, totalDeliveries } = subscription;
   const subscriptionLedger = await readSubscriptionLedger(documents, id);
   const account = subscriptionLedger.order
     ? await readOrderWithLedger(documents, subscriptionLedger.order)
@@ -63,7 +62,7 @@ export async function prepareDeliveryPayment(
   // Rounded so that all deliveries together cost exactly what was agreed on.
   const priceUpTo = (deliveries: number) => roundToCents((price * deliveries) / totalDeliveries);
   const cost = roundToCents(priceUpTo(orderCreated + 1) - priceUpTo(orderCreated));
-  const keptAmount = totalHeld(payingLedger) - (isPrepaid ? cost : 0);
+  const keptAmount = totalHeld(payingLedger) - (isPrepaid(subscription) ? cost : 0);
   const { back: refund, left: remainingLedger } = calculateRefund(
     { ...payingLedger, withAgent: 0 },
     keptAmount,
@@ -77,7 +76,7 @@ export async function prepareDeliveryPayment(
       wallet: roundToCents(refund.balance - received),
       cashback: refund.cashback,
       // Set even if it is 0. Otherwise `addReceivedMoney` would count the delivery's price as cash that has come in addition.
-      ...(isPrepaid && { received }),
+      ...(isPrepaid(subscription) && { received }),
       ...(movedAmount > 0 &&
         subscriptionLedger.order && { paidWith: subscriptionLedger.order, prepaid: movedAmount }),
     };
