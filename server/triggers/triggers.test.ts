@@ -421,7 +421,6 @@ it('gives a vendor who signs up later the record that the staff have created', a
     'orders/regional': { products: [], vendorId: vendor },
     'bookings/b1': { vendor: { id: vendor }, item: { id: 'cut' } },
     'appointments/a1': { vendor: { id: vendor } },
-    'subscriptions/s1': { product: { id: 'tea', vendorId: vendor }, active: true },
     'features/multiRegion/regions/north': { vendorId: vendor },
     'widgets/partners': { vendorsList: ['vikram', vendor] },
   });
