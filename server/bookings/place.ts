@@ -12,13 +12,26 @@ import { ensureAccountRemembered } from '../earlier-accounts.ts';
 import type { Host } from '../host.ts';
 import { createBookingRecord, readServiceOffer } from './booking-record.ts';
 import type { PayableRecordLedger } from './payment.ts';
-import { type BookingWithSeat, hasTooManyUnpaidBookings } from './seats.ts';
+import { type BookingWithSeat, findUnfinishedBooking, hasTooManyUnpaidBookings } from './seats.ts';
 
-/**
- * Places a booking; safe to retry. A retry with changes updates the booking until a payment method is chosen. If it has to be
- * paid in the app, its seat is reserved only for a while.
- */
+/** Places a booking; safe to retry. If it has to be paid in the app, its seat is reserved only for a while. */
 export async function placeBooking(
+  host: Host,
+  kind: BookingKind,
+  id: string,
+  input: BookingInput,
+  uid: string,
+): Promise<BookingResult> {
+  const result = await saveBooking(host, kind, id, input, uid);
+  if (result.problem?.reason !== 'time') return result;
+  // Customers who have left the payment may start again, with a new id. Then their first booking still has the seat, so update it.
+  const firstId = await findUnfinishedBooking(host, kind, uid, input);
+  const firstResult = firstId && (await saveBooking(host, kind, firstId, input, uid));
+  return firstResult && firstResult.status === 'added' ? { ...firstResult, id: firstId } : result;
+}
+
+/** Creates the booking, or updates it if no payment method has been chosen yet. */
+async function saveBooking(
   host: Host,
   kind: BookingKind,
   id: string,

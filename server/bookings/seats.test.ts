@@ -89,6 +89,23 @@ it('counts the appointments of a variant that were made under its earlier label'
   });
 });
 
+it('continues the first booking of customers who leave the payment and book the same time again', async () => {
+  const shop = await openTestStore();
+  await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, scheduleData: week });
+  const slotQuery = { kind: 'bookings', ...schedule, item: { id: 'haircut' } };
+  const openSlots = (uid: string) => shop.call('bookings-getOpenSlots', slotQuery, uid);
+  expect(await bookSeat(shop, 'b1', 'meera')).toEqual({ status: 'added', price: 200 });
+  expect(await openSlots('meera')).toEqual({ slots: [slot] });
+  expect(await bookSeat(shop, 'b2', 'meera')).toEqual({ status: 'added', price: 200, id: 'b1' });
+  expect(await openSlots('rahul')).toEqual({ slots: [] });
+  expect(await bookSeat(shop, 'b3', 'rahul')).toMatchObject({ problem: { reason: 'time' } });
+  const cash = { bookingId: 'b1', mode: 'cash' };
+  expect(await shop.call('bookings-pay', cash, 'meera')).toEqual({ outcome: 'settled' });
+  expect(await openSlots('meera')).toEqual({ slots: [] });
+  expect(await bookSeat(shop, 'b4', 'meera')).toMatchObject({ problem: { reason: 'time' } });
+  expect(await shop.db.count('bookings')).toBe(1);
+});
+
 it('keeps the seat of a customer who has paid', async () => {
   const shop = await openTestStore();
   await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, scheduleData: week });
