@@ -24,11 +24,11 @@ export interface BookingWithSeat extends BookingRecord<Date> {
   keptAt?: Date;
 }
 
-interface ServiceReference {
+export interface ServiceReference {
   id: string;
   /** The chosen variant of the service. For appointments, each variant has its own time slots. */
   variant?: string;
-  /** The id of a booking that is being changed, so that its own seat counts as free. */
+  /** The id of a booking that is being changed or accepted, so that its own seat counts as free. */
   exceptBookingId?: string;
   /** The customer who is choosing a time slot. The seats of their unfinished bookings count as free. */
   uid?: string;
