@@ -45,6 +45,7 @@ import { BookingStepService } from './booking-step.service';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { BookingService } from './booking.service';
+import { SeatsService } from './seats.service';
 import { TranslateWordPipe } from '../core/language/pipes/translate-word.pipe';
 
 /** The next step that the staff can take, by the booking's status. */
@@ -118,6 +119,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   protected readonly invoices = inject(InvoicesService);
   private readonly labels = inject(LabelService);
   private readonly me = inject(CurrentPerson);
+  private readonly seats = inject(SeatsService);
   private readonly shared = inject(SharedService);
   protected readonly steps = inject(BookingStepService);
   protected readonly environment = inject(ConfigService).environment;
@@ -169,22 +171,28 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     shownBooking: Booking,
     status: Exclude<BookingStatus, 'pending'>,
   ): Promise<void> {
-    const isRejection = status === 'rejected';
-    const refund = isRejection
-      ? await this.busy.getResult(() => this.bookings.getRefund(shownBooking.id))
-      : 0;
-    if (refund === undefined) return;
-    const defaultQuestion = status === 'completed' ? 'complete_question' : 'are_you_sure';
-    const question = refund ? 'reject_paid_msg' : defaultQuestion;
-    if (
-      !(await this.steps.confirm(shownBooking, status, `BOOKING_ORDER_DETAILS.${question}`, refund))
-    )
+    const question = await this.busy.getResult(() => this.getStatusQuestion(shownBooking, status));
+    if (!question) return;
+    const { label, refund } = question;
+    if (!(await this.steps.confirm(shownBooking, status, `BOOKING_ORDER_DETAILS.${label}`, refund)))
       return;
     if (await this.busy.while(() => this.bookings.updateBookingStatus(shownBooking, status))) {
       await this.shared.presentAlert(
         this.labels.text(`BOOKING_ORDER_DETAILS.${statusMessages[status]}`),
       );
     }
+  }
+
+  /** Returns the question to ask before the status is changed, with what the staff should know about this booking. */
+  private async getStatusQuestion(
+    booking: Booking,
+    status: BookingStatus,
+  ): Promise<{ label: LabelKey<'BOOKING_ORDER_DETAILS'>; refund?: number }> {
+    if (status === 'completed') return { label: 'complete_question' };
+    const refund = status === 'rejected' ? await this.bookings.getRefund(booking.id) : 0;
+    if (refund > 0) return { label: 'reject_paid_msg', refund };
+    const isFull = status === 'accepted' && !(await this.seats.hasFreeSeat(booking));
+    return { label: isFull ? 'accept_full_question' : 'are_you_sure' };
   }
 
   protected async askUpdatePaymentStatus(shownBooking: Booking): Promise<void> {
