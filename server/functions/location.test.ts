@@ -56,11 +56,14 @@ it('returns a status of its own if the maps service fails', async () => {
 
 it("calculates a parcel's price from the distance and the store's rate", async () => {
   await shop.db.set('features/pickDrop', { costPerKm: 6 });
-  vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(2.5);
+  const distance = vi.spyOn(shop.geocoder, 'distance').mockResolvedValue(2.5);
   const place = { lat: 28.6, lng: 77.2 };
   const cost = (drop: object) => {
     const argument = { obj: { pickup: place, drop }, settings: { costPerKm: 0 } };
     return getPickDropCost(shop, argument, { uid: 'meera' });
   };
   expect([await cost(place), await cost({ lat: null })]).toEqual([15, null]);
+  // If the maps service fails, the distance is estimated.
+  distance.mockRejectedValueOnce(new Error('away'));
+  expect(await cost({ lat: 28.7, lng: 77.2 })).toBeCloseTo(6 * 14.5, 0);
 });
