@@ -11,6 +11,7 @@ import {
   isTransferUnchecked,
 } from './payment.ts';
 import { hasPageAccess, isHandlingOwnPurchase, type Person } from './people.ts';
+import type { BookedSlot } from './records.ts';
 
 /** Bookings and appointments are stored in separate collections, and each has its own time slots. */
 export type BookingKind = 'bookings' | 'appointments';
@@ -173,9 +174,18 @@ export type BookingStepProblem =
 export type BookingStepVerdict = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepResult = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
-/** Whether the service is still to come. Such a booking is rejected if its customer's account is deleted. */
-export const hasNotBegun = ({ status }: { status?: string }): boolean =>
-  status === 'pending' || status === 'accepted';
+/**
+ * Whether the service is still to come. Such a booking is rejected if its customer's account is deleted. `now` comes from
+ * `toLocalTime`.
+ */
+export function hasNotBegun(
+  { status, schedule }: { status?: string; schedule?: BookedSlot | null },
+  now: number,
+): boolean {
+  if (status !== 'accepted' || !schedule) return status === 'pending' || status === 'accepted';
+  // After that day, the service has taken place, even if the staff haven't recorded it.
+  return Date.parse(schedule.date.split('-').reverse().join('-')) + dayInMs > now;
+}
 
 export interface BookingState extends PayableBooking {
   user?: { id: string };

@@ -9,6 +9,7 @@ import {
   hasNotBegun,
   roleInBooking,
 } from '../../common/booking.ts';
+import { toLocalTime } from '../../common/clock.ts';
 import { roundToCents } from '../../common/money.ts';
 import { isManualTransfer, isPaymentReceived, isTransferUnchecked } from '../../common/payment.ts';
 import { calculateRefund, ledgerPath, prepareRefund, REFUND_NOTE, totalHeld } from '../ledger.ts';
@@ -68,7 +69,7 @@ export const changeBookingStatus = (
 /** Rejects and refunds a booking whose customer's account is being deleted. Does nothing if the service has begun. */
 export const rejectForDeletedAccount = (host: Host, id: string): Promise<BookingStepResult> =>
   changeBooking(host, id, async ({ path, data }, ledger, documents) =>
-    hasNotBegun(data)
+    hasNotBegun(data, toLocalTime(host.now(), host.timeZone))
       ? { status: 'rejected', payment: await refundExcess(documents, path, data, ledger) }
       : 'done',
   );
