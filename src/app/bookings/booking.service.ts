@@ -102,7 +102,7 @@ export class BookingService {
 
   /**
    * Books a service, and returns the booking's id too. `requestId` is an id that the form uses for all its retries, so that they
-   * book only once.
+   * book only once. If the customer had already begun to book this time, the server continues that booking and returns its id.
    */
   @logged(rethrow)
   async confirmBooking(
