@@ -115,7 +115,11 @@ function booked(calendar: Calendar): RecordsByPath {
     item: item(id),
     schedule: bookingSchedule,
     vendor: { id: products[id]!['vendorId'] },
-    user: { id: 'meera', name: nameOf('meera'), address: null },
+    user: {
+      id: 'meera',
+      name: nameOf('meera'),
+      address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) },
+    },
     status,
     payment: { required: false },
     additionalInfo: null,
@@ -133,11 +137,6 @@ function booked(calendar: Calendar): RecordsByPath {
     return {
       ...createBooking(status, 'deep-cleaning', bookingSchedule, daysAgo),
       item: { ...item('deep-cleaning'), additionalInfo },
-      user: {
-        id: 'meera',
-        name: nameOf('meera'),
-        address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.dateInDays(-50) },
-      },
       payment: { completed: false, mode: 'cash', status: 'pending', details: { amount: 1800 } },
       additionalInfo,
     };
