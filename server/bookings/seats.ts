@@ -187,10 +187,10 @@ export const isBookingPlaced = ({ item, payment }: Partial<BookingRecord<Date>>)
 
 /** Whether a customer has begun to book this service, but hasn't chosen how to pay. */
 const isUnfinished = (booking: BookingWithSeat, serviceId: string, uid?: string): boolean =>
-  booking.user.id === uid &&
-  booking.item.id === serviceId &&
   booking.status === 'pending' &&
-  !isBookingPlaced(booking);
+  !isBookingPlaced(booking) &&
+  booking.item.id === serviceId &&
+  booking.user.id === uid;
 
 /** Returns the customer's unfinished booking of the same service at the same time, if it still has its seat. */
 export async function findUnfinishedBooking(

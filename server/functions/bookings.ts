@@ -46,12 +46,13 @@ export const addAppointment = (host: Host, argument: unknown, caller: Caller) =>
 export async function getOpenSlots(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   const request = expectRecord(argument);
-  const item = expectRecord<ServiceReference>(request['item'], 'The service') as ServiceReference;
+  const item = expectRecord<ServiceReference>(request['item'], 'The service');
   const kind = request['kind'] === 'appointments' ? 'appointments' : 'bookings';
-  const product = await host.db.get<Product>(`products/${expectId(item.id, 'The service')}`);
+  const id = expectId(item.id, 'The service');
+  const product = await host.db.get<Product>(`products/${id}`);
   if (!product) return { slots: [] };
   const slotQuery = {
-    item: { ...item, uid },
+    item: { ...item, id, uid },
     date: expectText(request['date'], 'The date'),
   };
   const slots = await findFreeSlots(host, host.db, kind, slotQuery, product.data);
