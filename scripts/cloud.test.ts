@@ -218,8 +218,27 @@ test('an open store keeps its time zone until the owner changes it in the file',
   expect((await host.db.get('settings/store'))!.data['clock']).toMatchObject({
     zone: host.testTimeZone,
   });
-  writeFileSync('.env.my-shop', 'TIME_ZONE=Berlin');
-  await expect(run({})).rejects.toThrow('TIME_ZONE in .env.my-shop can\'t be "Berlin"');
+});
+
+test.each([
+  ['TIME_ZONE', 'Berlin'],
+  ['SHOP_ADDRESS', 'shop.example'],
+])('refuses an invalid %s in the file of settings: %s', async (name, value) => {
+  writeFileSync('.env.my-shop', `${name}=${value}`);
+  await expect(run({}, newOwner)).rejects.toThrow(`${name} in .env.my-shop can't be "${value}"`);
+});
+
+test('says what is left to set up although the search engine still gets the products', async () => {
+  const answer = vi.mocked(fetch).getMockImplementation()!;
+  vi.mocked(fetch).mockImplementation(async (input, init) => {
+    // This is how `fetch` gives up after five minutes.
+    if (String(input).endsWith('/owner/search')) throw new TypeError('fetch failed');
+    return answer(input, init);
+  });
+  const { missing } = await run({}, newOwner);
+  expect(missing).toEqual(
+    [/still sending the products/, /"maps"/].map((text) => expect.stringMatching(text)),
+  );
 });
 
 const inFile = { TIME_ZONE: 'Europe/Rome', APP_CHECK_KEY: 'own' };

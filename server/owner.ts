@@ -25,10 +25,7 @@ export const createMissingRecords = ({ db }: Pick<Host, 'db'>, records: Records)
   });
 
 /** Opens the store, or updates it to this version. Returns a sentence for each thing that the owner still has to set up. */
-export async function openStore(
-  host: Host & { search: SearchEngines },
-  records: Records,
-): Promise<string[]> {
+export async function openStore(host: Host, records: Records): Promise<string[]> {
   await createMissingRecords(host, records);
   await publishStoreClock(host);
   await updateHomeRecord(host);
@@ -48,7 +45,6 @@ export async function openStore(
     maps
       ? ''
       : 'No address can be found on the map, and distances are estimates. To change this, fill in "maps" in secrets/services.',
-    await fillSearchEngines(host),
     ...(await Promise.all(gatewayNames.map((name) => describeMissingKeys(host, name)))),
   ].filter(Boolean);
 }
@@ -61,9 +57,12 @@ async function describeMissingKeys({ db, gateways }: Host, name: GatewayName): P
     : '';
 }
 
-async function fillSearchEngines(host: Host & { search: SearchEngines }): Promise<string> {
+/** Sends all products to the search engines. Returns a sentence if the owner still has to set up something for that. */
+export async function fillSearchEngines(
+  host: Host & { search: SearchEngines },
+): Promise<string | undefined> {
   try {
-    if (await host.search.indexAllProducts(host)) return '';
+    if (await host.search.indexAllProducts(host)) return undefined;
     return 'Customers find products only by the beginning of their names. For a full search, fill in "algolia" or "typesense" in secrets/services.';
   } catch (error) {
     return `The products couldn't be sent to the search engine: ${(error as Error).message}`;
