@@ -25,10 +25,11 @@ export const hasStore = (folder: string): boolean => existsSync(databaseFile(fol
  * seconds, and a crash of the server doesn't damage it, so the check is skipped if the file still matches the note. A copy never
  * matches: it may have been made while SQLite was writing.
  */
-class StoreDatabase extends DatabaseSync {
+export class StoreDatabase extends DatabaseSync {
   private readonly file: string;
   private readonly stateFile: string;
   private savedState?: string;
+  /** Whether the file was as the server had left it when it was opened. A backup never is. */
   readonly isUnchanged: boolean;
 
   constructor(folder: string) {
