@@ -14,15 +14,15 @@ import { ProductCardActions } from './card-actions';
   template: `
     @if (cart.count() > 0) {
       <ion-footer>
-        @if (seesPrices() && total() < minOrderAmount()) {
-          <p class="fine inset">
-            {{
-              'USER_CART.min_amount_for_order_place_msg'
-                | translate: { amount: minOrderAmount() | showAmount }
-            }}
-          </p>
-        }
         <div class="bar">
+          @if (seesPrices() && total() < minOrderAmount()) {
+            <p class="fine">
+              {{
+                'USER_CART.min_amount_for_order_place_msg'
+                  | translate: { amount: minOrderAmount() | showAmount }
+              }}
+            </p>
+          }
           @if (seesPrices()) {
             <div>
               <span class="fine">{{ amountTxt() }}</span>
@@ -38,12 +38,7 @@ import { ProductCardActions } from './card-actions';
   `,
   styles: `
     p {
-      padding-top: 8px;
-      border-top: 1px solid var(--line);
-      background: var(--surface);
-    }
-    p + .bar {
-      border-top: 0;
+      flex-basis: 100%;
     }
   `,
   imports: [IonButton, IonFooter, ShowAmountPipe, TranslatePipe],
