@@ -125,7 +125,8 @@ const emulators = spawn(
   },
 );
 emulators.stderr.pipe(process.stderr);
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => emulators.kill());
+// "exit" also covers an error of this script.
+for (const event of ['SIGINT', 'SIGTERM', 'exit']) process.once(event, () => emulators.kill());
 process.on('unhandledRejection', (error) => console.error(error));
 emulators.on('exit', (code) => process.exit(code ?? 0));
 let lastOutputAt = 0;
