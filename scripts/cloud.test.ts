@@ -232,7 +232,7 @@ test('says what is left to set up although the search engine still gets the prod
   const answer = vi.mocked(fetch).getMockImplementation()!;
   vi.mocked(fetch).mockImplementation(async (input, init) => {
     // This is how `fetch` gives up after five minutes.
-    if (String(input).endsWith('/owner/search')) throw new TypeError('fetch failed');
+    if ((input as string).endsWith('/owner/search')) throw new TypeError('fetch failed');
     return answer(input, init);
   });
   const { missing } = await run({}, newOwner);
