@@ -197,7 +197,7 @@ test('opens the store, and asks no questions the next time', async () => {
   canCreateTokens = false;
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
   expect(second.missing[0]).toMatch(/^In the Android app, people .* can't sign in: switch on/);
-  expect(second.missing.at(-1)).toMatch(/pay by razorpay yet\. Fill in keySecret/);
+  expect(second.missing.at(-2)).toMatch(/pay by razorpay yet\. Fill in keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
   expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill & Dale');
   expect((await host.db.get('users/asha'))!.data['role']).toBe('admin');
@@ -237,7 +237,7 @@ test('says what is left to set up although the search engine still gets the prod
   });
   const { missing } = await run({}, newOwner);
   expect(missing).toEqual(
-    [/still sending the products/, /"maps"/].map((text) => expect.stringMatching(text)),
+    [/"maps"/, /still sending the products/].map((text) => expect.stringMatching(text)),
   );
 });
 

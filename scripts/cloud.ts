@@ -76,7 +76,7 @@ export async function setUpAndDeployStore(
   const { missing } = await retryUntilReady(tool, () =>
     sendOwnerCommand<{ missing: string[] }>(owner, 'open', { records }),
   );
-  missing.unshift(...(await fillSearchEngines(owner)));
+  missing.push(...(await fillSearchEngines(owner)));
   const address = settings.SHOP_ADDRESS;
   const { hostname } = new URL(address);
   if (!(await isSignInAllowed(hostname, app))) {
