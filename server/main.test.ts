@@ -60,7 +60,10 @@ async function documents(method: string, body: object, on = port): Promise<strin
 const nameOf = (path: string) => `projects/corner-shop/databases/(default)/documents/${path}`;
 const read = (path: string, on = port) => documents('batchGet', { documents: [nameOf(path)] }, on);
 
-it('keeps confirmed writes, and adapts stored URLs to its port', { timeout: 60_000 }, async () => {
+// A retry would find the data in use, so the time has to be enough for a busy machine.
+const options = { timeout: 180_000, retry: 0 };
+
+it('keeps confirmed writes, and adapts stored URLs to its port', options, async () => {
   const store = await startStore();
   expect(await read('products/tomatoes')).toContain(`http://localhost:${port + 3}/v0/b/`);
   const fields = { text: { stringValue: 'kept' } };
