@@ -720,7 +720,7 @@ it("removes pictures on other servers from a vendor's product, and from an order
   const row = { weight: '1 kg', price: 50 };
   const tea = { ...(await shop.read('products/tea')), isPriceList: true, vendorId: 'vikram' };
   const additionalInfo = { sizeChart: { name: 'Sizes', img: drawn } };
-  const written = shop.writeAs('vikram', 'products/tea', {
+  await shop.writeAs('vikram', 'products/tea', {
     ...tea,
     additionalInfo,
     priceList: [{ ...row, images: [drawn, { ...own, thumb: drawn.url }, own] }],
@@ -730,7 +730,6 @@ it("removes pictures on other servers from a vendor's product, and from an order
     products: [line],
   });
   expect(order.products[0]).toMatchObject({ img: own });
-  await written;
   await shop.waitForTriggers();
   expect(await shop.read('products/tea')).toMatchObject({
     additionalInfo: { sizeChart: null },
