@@ -17,6 +17,8 @@ import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { LabelService } from '../../../core/language/label.service';
 import { toWholeNumber } from '../../../core/language/money';
 import { LiveValue } from '../../../core/data/live-value';
+import { RenderedRows } from '../../../core/ui/rendered-rows';
+import { RowsDirective } from '../../../core/ui/rows.directive';
 import { SearchHeaderComponent } from '../../../core/ui/page-header/search-header.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
@@ -47,6 +49,7 @@ const maxCopies = 10;
     IonSpinner,
     ListEndComponent,
     ProductRowComponent,
+    RowsDirective,
     SearchHeaderComponent,
     TranslatePipe,
     WaitingRowsComponent,
@@ -72,6 +75,7 @@ export default class AdminProductsPage {
   protected readonly productsData = computed(() =>
     this.search.isActive() ? this.search.value() : this.pages.products(),
   );
+  protected readonly renderedRows = new RenderedRows(() => this.productsData() ?? [], 12);
   protected readonly isVendor = inject(Session).role() === 'vendor';
   private readonly count = new LiveValue<number | null>((onChange) =>
     this.extras.getAnalyticsProductsCount(onChange),
