@@ -87,9 +87,7 @@ async function findSeller(
   { vendor: { id } = { id: '' } }: Partial<Booking>,
 ): Promise<OrderVendorRecord['vendor'] | undefined> {
   const { multipleVendorInvoices } = await readSettings(documents, 'features/multiVendor');
-  const vendor = multipleVendorInvoices && id ? await readVendorContact(documents, id) : undefined;
-  // Without a name, the vendor's record was deleted.
-  return vendor?.name ? vendor : undefined;
+  return multipleVendorInvoices && id ? readVendorContact(documents, id) : undefined;
 }
 
 /** Whether the booking's invoice has to change. The fee depends on how the customer pays, and they may choose another way later. */
