@@ -4,7 +4,6 @@ import type { VendorRecord } from '../../common/records.ts';
 import type { Doc, Fields, QueryOptions } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
-import { readOptions } from '../search-record.ts';
 import type { Trigger } from './trigger.ts';
 
 export const VENDORS = 'features/multiVendor/vendors';
@@ -196,7 +195,10 @@ const updateVendorAccount: Trigger = {
   },
 };
 
-/** Changes all products of a vendor, in batches. A retry skips those that are up to date. */
+/**
+ * Changes all products of a vendor, in batches. A retry skips those that are up to date. `syncOptionsWithProduct` changes their
+ * options.
+ */
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const limit = 100;
   let products: Doc[] = [];
@@ -206,11 +208,9 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
       startAfter: products.at(-1)?.id,
       limit,
     });
-    for (const product of products) {
-      for (const { path, data } of [product, ...(await readOptions(host.db, product))]) {
-        const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
-        if (!isDone) await host.db.update(path, changes);
-      }
+    for (const { path, data } of products) {
+      const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
+      if (!isDone) await host.db.update(path, changes);
     }
   } while (products.length === limit);
 }
