@@ -15,6 +15,7 @@ import {
   unitPrice,
   withStaffPricing,
 } from '../../common/line-price.ts';
+import { convertProduct } from '../../common/product-fields.ts';
 import { createProductLine, isForSale } from '../../common/product-line.ts';
 import { isSoldOut, stockLevels } from '../../common/stock.ts';
 import { findVariant } from '../../common/variant.ts';
@@ -29,7 +30,7 @@ import {
   readSettings,
   type User,
 } from '../records.ts';
-import { removeForeignPictures } from '../vendor-product-limits.ts';
+import { removeForeignPictures } from '../stored-product.ts';
 import { productPath } from './stock.ts';
 
 export interface Buyer {
@@ -185,8 +186,8 @@ export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<L
 async function readProduct(host: Host, choice: LineChoice): Promise<Product | undefined> {
   const path = productPath(choice);
   const product = path && (await host.db.get<Product>(path));
-  // A vendor's product may contain pictures from other sites until `sanitizeVendorProduct` has removed them.
-  return product ? removeForeignPictures(host, product.data) : undefined;
+  // A vendor's product may contain anything until `correctProduct` has corrected it.
+  return product ? removeForeignPictures(host, convertProduct(product.data)) : undefined;
 }
 
 function createChosenLine(choice: LineChoice, product: Product, price: UnitPrice): Line {

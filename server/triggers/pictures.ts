@@ -9,7 +9,6 @@ import {
 } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
-import { sanitizeVendorProduct } from '../vendor-product-limits.ts';
 import type { FileTrigger, Trigger } from './trigger.ts';
 
 type StoredPicture = Required<Picture>;
@@ -203,18 +202,8 @@ const addCopiesAfterWrite = (on: string): Trigger => ({
   },
 });
 
-const sanitizeVendorProducts = (on: string): Trigger => ({
-  on,
-  isParallel: true,
-  async run(host, { after }) {
-    if (after) await sanitizeVendorProduct(host, after.path);
-  },
-});
-
 export const pictureTriggers: (Trigger | FileTrigger)[] = [
   deleteHarmfulPictures,
-  sanitizeVendorProducts('products/{id}'),
-  sanitizeVendorProducts('products/{id}/options/{option}'),
   onPicture(
     'products/{id}/images/{file}',
     addProductPicture(({ id }) => `products/${id}`),

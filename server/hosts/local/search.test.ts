@@ -171,7 +171,7 @@ test('finds a renamed product only by its new name, and a removed one not at all
 test('skips an invalid product when it creates the index', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { db, documents } = new TestHost();
-  await db.set('products/broken', { prodName: 7, categories: 'grocery' });
+  await db.set('products/broken', { prodName: {}, categories: 'grocery' });
   await db.set('products/tea', { prodName: 'Tea' });
   const search = new LocalSearch(new DatabaseSync(':memory:'));
   await search.ensureIndex(db, documents);

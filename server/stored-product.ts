@@ -1,0 +1,69 @@
+// Corrects the records of products. The staff may import them, and vendors write theirs directly. The access rules check names,
+// descriptions and pictures, but can't look into lists, nor at all fields at once. The server checks the rest here, just after the
+// write.
+import { isDeepStrictEqual } from 'node:util';
+import { convertProduct, productFields } from '../common/product-fields.ts';
+import type { Picture } from '../common/records.ts';
+import type { Fields } from './db.ts';
+import type { Host } from './host.ts';
+import type { Product } from './records.ts';
+
+/**
+ * Returns a vendor's product without pictures from other servers in its variants and size chart: an SVG could keep every phone
+ * busy for minutes.
+ */
+export function removeForeignPictures({ files }: Pick<Host, 'files'>, product: Product): Product {
+  const { additionalInfo, priceList, vendorId } = product;
+  if (!vendorId) return product;
+  const isOurs = (address: unknown) =>
+    !address ||
+    files.isOwnPicture(address) ||
+    (typeof address === 'string' && address.startsWith('assets/'));
+  const isOwn = (picture?: Partial<Picture> | null) =>
+    [picture?.url, picture?.mob, picture?.thumb].every(isOurs);
+  const rows = priceList?.map((row) =>
+    row.images ? { ...row, images: [row.images].flat().filter(isOwn) } : row,
+  );
+  const { sizeChart, ...otherInfo } = additionalInfo ?? {};
+  return {
+    ...product,
+    ...(rows && { priceList: rows }),
+    ...(!isOwn(sizeChart?.img) && { additionalInfo: otherInfo }),
+  };
+}
+
+/** Longest text of a field, in characters. Descriptions may be longer: the access rules limit them. */
+const MAX_TEXT_LENGTH = 5000;
+/** Longest record, in characters. Product lists load twenty at once, and so does the home page. */
+const MAX_RECORD_LENGTH = 150_000;
+
+/** Returns the known fields without overlong texts. If the record is still too long, drops its longest fields. */
+export function limitFields(product: Fields): Fields {
+  let remainingLength = MAX_RECORD_LENGTH;
+  const keptFields = Object.entries(product)
+    .filter(([field]) => Object.hasOwn(productFields, field))
+    .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
+    .filter(
+      ({ field, value, length }) =>
+        field === 'prodDesc' || typeof value !== 'string' || length <= MAX_TEXT_LENGTH,
+    )
+    .sort((one, other) => one.length - other.length)
+    .filter(({ length }) => (remainingLength -= length) >= 0);
+  return Object.fromEntries(keptFields.map(({ field, value }) => [field, value]));
+}
+
+/**
+ * Converts the fields of a product or an option to their types. Then removes from a vendor's product what its vendor may not put
+ * there.
+ */
+export const correctProduct = (host: Host, path: string): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const storedProduct = (await documents.get(path))?.data;
+    if (!storedProduct) return;
+    const product = convertProduct(storedProduct);
+    const correctedProduct = product.vendorId
+      ? limitFields({ ...removeForeignPictures(host, product) })
+      : // Keep what the staff have imported, also if it can't be converted.
+        { ...storedProduct, ...product };
+    if (!isDeepStrictEqual(correctedProduct, storedProduct)) documents.set(path, correctedProduct);
+  });
