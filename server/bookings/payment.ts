@@ -107,17 +107,8 @@ async function recordPayment(
     { products: [], isPlanAlone: !isBooking(path) },
     proof,
   );
-  const screenshot = host.files.isOwnPicture(paymentInput.screenshot)
-    ? paymentInput.screenshot
-    : '';
   return host.db.transaction(async (documents) => {
-    const reportedPayment = {
-      uid,
-      path,
-      paymentInput: { ...paymentInput, screenshot },
-      proof,
-      rules,
-    };
+    const reportedPayment = { uid, path, paymentInput, proof, rules };
     const { outcome, write } = await preparePayment(host, documents, reportedPayment);
     write?.();
     return outcome;
