@@ -26,6 +26,7 @@ const areSame = (rows: unknown[], otherRows: unknown[]) =>
 @Component({
   selector: 'app-unreadable-row',
   template: `<p class="inset">{{ 'SHARED.unreadable_entry' | translate }}</p>`,
+  styles: 'p { margin-block: 16px; }',
   imports: [TranslatePipe],
 })
 class UnreadableRowComponent {
