@@ -110,4 +110,4 @@ export type ProductField = keyof typeof productFields;
 
 /** Returns a stored product with its fields in their types. Vendors and import tools may have stored something else. */
 export const convertProduct = (storedProduct: object): ProductRecord =>
-  convertRecord(productFields, storedProduct) as unknown as ProductRecord;
+  convertRecord(productFields, storedProduct);

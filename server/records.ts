@@ -51,7 +51,7 @@ export async function readVendorContact(
   db: Pick<Db, 'get'>,
   id: string,
 ): Promise<OrderVendorRecord['vendor'] | undefined> {
-  const record = await db.get<VendorRecord>(`features/multiVendor/vendors/${id}`);
+  const record = await db.get<Partial<VendorRecord>>(`features/multiVendor/vendors/${id}`);
   if (!record) return undefined;
   const { name = '', displayName = '', phone = '', email = '' } = record.data;
   return { name, displayName, phone, email };
