@@ -8,8 +8,11 @@ export type SearchRecord = Fields & { objectID: string };
 export type CatalogueRegions = Map<string, string[]>;
 
 /** Returns the IDs of a product's categories and brands. Leaves out texts that aren't IDs. */
-export function catalogueIdsOf(product: object): { categories: string[]; brands: string[] } {
-  const { categories = [], brands = [] } = convertProduct(product);
+export function catalogueIdsOf(product: { categories?: unknown; brands?: unknown }) {
+  const { categories = [], brands = [] } = convertProduct({
+    categories: product.categories,
+    brands: product.brands,
+  });
   return { categories: categories.filter(isId), brands: brands.filter(isId) };
 }
 
@@ -37,7 +40,7 @@ export async function readCatalogueRegions(db: Db): Promise<CatalogueRegions> {
 }
 
 /** Reads the regions of one product's categories and brands, if possible without reading all others. */
-export async function readProductRegions(db: Db, product: object): Promise<CatalogueRegions> {
+export async function readProductRegions(db: Db, product: Fields): Promise<CatalogueRegions> {
   const { categories, brands } = catalogueIdsOf(product);
   const regions: CatalogueRegions = new Map();
   const read = async (path: string) => {
