@@ -42,13 +42,15 @@ export function limitFields(product: Fields): Fields {
   let remainingLength = MAX_RECORD_LENGTH;
   const keptFields = Object.entries(product)
     .filter(([field]) => Object.hasOwn(productFields, field))
-    .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
+    .map(([field, value]) => ({ field, value, json: JSON.stringify(value) }))
+    // An object with a field `toString` can't become text. A list that reads it for a price or a deal would fail completely.
+    .filter(({ json }) => !json.includes('"toString":'))
     .filter(
-      ({ field, value, length }) =>
-        field === 'prodDesc' || typeof value !== 'string' || length <= MAX_TEXT_LENGTH,
+      ({ field, value, json }) =>
+        field === 'prodDesc' || typeof value !== 'string' || json.length <= MAX_TEXT_LENGTH,
     )
-    .sort((one, other) => one.length - other.length)
-    .filter(({ length }) => (remainingLength -= length) >= 0);
+    .sort((one, other) => one.json.length - other.json.length)
+    .filter(({ json }) => (remainingLength -= json.length) >= 0);
   return Object.fromEntries(keptFields.map(({ field, value }) => [field, value]));
 }
 
