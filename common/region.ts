@@ -1,3 +1,6 @@
+import { normalizePincode } from './pincode.ts';
+import type { RegionRecord } from './records.ts';
+
 /**
  * Whether a product is sold in a region. This depends on the regions of its categories and brands; if they have none, it is sold
  * everywhere.
@@ -8,4 +11,17 @@ export function isSoldInRegion(
 ): boolean {
   const regions = categoriesAndBrands.flatMap(({ regionId = [] }) => regionId);
   return regions.length === 0 || regions.includes(region);
+}
+
+/**
+ * Returns a pincode as regions store it: the number at its start. "1012 AB" is in the area 1012. Returns undefined if there is no
+ * number.
+ */
+export const regionPincodeOf = (pincode: string): number | undefined =>
+  Number.parseInt(normalizePincode(pincode), 10) || undefined;
+
+/** Whether a region delivers to a pincode. A region without pincodes delivers to all. */
+export function isPincodeInRegion({ pincodes = [] }: RegionRecord, pincode = ''): boolean {
+  const regionPincode = regionPincodeOf(pincode);
+  return pincodes.length === 0 || pincodes.some((served) => served === regionPincode);
 }
