@@ -2,11 +2,25 @@ import { inflateSync } from 'node:zlib';
 import type { Font } from 'fontkit';
 import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
-import { joinWithCommas } from './invoice-context.ts';
+import { openTestStore } from '../test-store.ts';
+import { joinWithCommas, readInvoiceContext } from './invoice-context.ts';
 import { loadFonts, splitIntoRuns } from './fonts.ts';
 import { drawText } from './text.ts';
 
 beforeAll(loadFonts);
+
+it('can draw amounts in every currency', async () => {
+  const store = await openTestStore();
+  for (const currencyCode of Intl.supportedValuesOf('currency')) {
+    await store.db.set('settings/environment', { currencyCode });
+    const amount = (await readInvoiceContext(store)).money(1);
+    expect(
+      splitIntoRuns(amount, false)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe(amount);
+  }
+});
 
 it.each([
   'मीरा शर्मा। गली ५॥ "कॅश" ₹५०',
