@@ -54,6 +54,27 @@ it("keeps a number as it was typed, and formats a new one in the app's language"
   expect(text()).toBe('8');
 });
 
+it.each([
+  ['en', '15.000', '15'],
+  ['en', '15,000', '15000'],
+  ['de', '1.250', '1250'],
+  ['de', '12,50 ', '12,5'],
+  ['ar', '١٢٫٥', '12.5'],
+  ['en', '5 lakh', '5 lakh'],
+  ['en', ' ', ''],
+])(
+  'shows how it has read a number as soon as the user leaves it: in %s, "%s" as "%s"',
+  (code, typed, shown) => {
+    language.set(code);
+    const { field, type, show, text } = fieldWith(7);
+    type(typed);
+    show();
+    expect(text()).toBe(typed);
+    field.querySelector('ion-input')!.dispatchEvent(new CustomEvent('ionBlur'));
+    expect(text()).toBe(shown);
+  },
+);
+
 it('keeps a form from being saved while a number is unreadable, but lets the record be deleted', async () => {
   const { field, give, type, numbers, text, show } = fieldWith(500000);
   const busy = TestBed.inject(Busy);

@@ -26,6 +26,7 @@ import { formatNumberForInput, parseTypedNumber } from '../language/money';
         [label]="(label() | translate) + (unit() && ' (' + unit() + ')')"
         [ngModel]="text()"
         [placeholder]="placeholder()"
+        (ionBlur)="showAsRead()"
         (ngModelChange)="change($event)"
       />
     </ion-item>
@@ -47,7 +48,7 @@ export class NumberFieldComponent {
   readonly value = input.required<NumberInput>();
   readonly valueChange = output<number | null>();
 
-  /** The text in the field. It stays as it was typed until `value` becomes another number. */
+  /** The text in the field. While the user types, it stays as it is, until `value` becomes another number. */
   protected readonly text = linkedSignal<NumberInput, string>({
     source: this.value,
     computation: (value, previous) => {
@@ -55,7 +56,7 @@ export class NumberFieldComponent {
       if (previous && this.read(previous.value) === number) return previous.value;
       // Keep a text that can't be read, so that the user can correct it. Some forms store 0 for it instead of null.
       if (previous && !number && this.hasFault(previous.value)) return previous.value;
-      return this.signed() ? String(number ?? '') : formatNumberForInput(number);
+      return this.format(number);
     },
   });
 
@@ -64,8 +65,18 @@ export class NumberFieldComponent {
     this.valueChange.emit(this.read(typedText) ?? null);
   }
 
+  /** Shows the number as it was read, so that the user sees, for example, that "15.000" means 15 in English. */
+  protected showAsRead(): void {
+    const typedText = this.text();
+    if (!this.hasFault(typedText)) this.text.set(this.format(this.read(typedText)));
+  }
+
   protected hasFault(typedText: string): boolean {
     return typedText.trim() !== '' && this.read(typedText) === undefined;
+  }
+
+  private format(number: number | undefined): string {
+    return this.signed() ? String(number ?? '') : formatNumberForInput(number);
   }
 
   private read(typedText: string): number | undefined {

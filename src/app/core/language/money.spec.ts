@@ -82,6 +82,21 @@ it('formats a number for a form field with the decimal mark of the language', ()
   expect(written).toEqual(['1234.5', '1234,5']);
 });
 
+it('reads a number in a form field as the same number again, in every language', () => {
+  const codes =
+    'ar bn de en es fa fr gu hi it ja kn ko ml mr ne nl or pa pt ru sd so ta te th ur zh'.split(
+      ' ',
+    );
+  const numbers = [0, 0.5, 1.25, 1.234, 12.345, 1234, 1234.567, 1500000];
+  for (const code of codes) {
+    language.set(code);
+    expect([
+      code,
+      ...numbers.map((one) => Number(parseTypedNumber(formatNumberForInput(one)))),
+    ]).toEqual([code, ...numbers]);
+  }
+});
+
 it('returns the symbol of a currency, or its code if it has none', () => {
   expect(['INR', 'CAD', 'XQX'].map(currencySign)).toEqual(['₹', '$', 'XQX']);
 });
