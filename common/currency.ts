@@ -1,5 +1,10 @@
-// Payment gateways count in a currency's smallest unit. That is mostly a hundredth, but the yen has no smaller unit.
 import { roundToCents } from './money.ts';
+
+/** Whether the store is in India, where taxes, numbers and pincodes have rules of their own. Its currency says so. */
+export const isIndianStore = ({ currencyCode }: { currencyCode: string }): boolean =>
+  currencyCode === 'INR';
+
+// Payment gateways count in a currency's smallest unit. That is mostly a hundredth, but the yen has no smaller unit.
 
 const ZERO_DECIMAL_CURRENCIES = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(
   ' ',
