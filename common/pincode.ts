@@ -11,7 +11,7 @@ export const normalizePincode = (pincode: string): string =>
     .replace(/[\s\p{Pd}\p{S}ー.]/gu, '')
     .toUpperCase();
 
-/** Returns a function that recognises this pincode, however it is written. Without a pincode, the function always returns false. */
+/** Returns a function that recognises this pincode, however it is written. Without a pincode, it recognises nothing. */
 export function createPincodeMatcher(pincode = ''): (other: string) => boolean {
   const normalizedPincode = normalizePincode(pincode);
   return (other) => normalizedPincode !== '' && normalizePincode(other) === normalizedPincode;
