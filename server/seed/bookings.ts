@@ -79,7 +79,9 @@ function services(calendar: Calendar): RecordsByPath {
 function booked(calendar: Calendar): RecordsByPath {
   const products = productRecords(calendar);
   const createSchedule = (days: number, start: string, end: string) => {
-    const date = calendar.dateInDays(days);
+    // On Sundays, nothing can be booked.
+    const isSunday = weekday(calendar.dateInDays(days), calendar.zone) === 'Sunday';
+    const date = calendar.dateInDays(isSunday ? days + 1 : days);
     return {
       active: true,
       date: isoDay(date, calendar.zone).split('-').reverse().join('-'),
