@@ -101,18 +101,19 @@ export class BookingService {
   }
 
   /**
-   * Books a service, and returns the booking's id too. `requestId` is an id that the form uses for all its retries, so that they
-   * book only once. If the customer had already begun to book this time, the server continues that booking and returns its id.
+   * Books a service. `requestId` is an id that the form uses for all its retries, so that they book only once. If the customer had
+   * already begun to book this time, but hasn't paid, the server replaces that booking: `id` is then its id.
    */
   @logged(rethrow)
   async confirmBooking(
     bookingInput: BookingInput,
     requestId: string,
-  ): Promise<BookingResult & { id: string }> {
-    const book = async (id: string) => ({
-      id,
-      ...(await this.seats.bookSlot('bookings', id, bookingInput)),
-    });
+  ): Promise<BookingResult & { id: string; isReplacement: boolean }> {
+    const book = async (sentId: string) => {
+      const result = await this.seats.bookSlot('bookings', sentId, bookingInput);
+      const { id = sentId } = result;
+      return { ...result, id, isReplacement: id !== sentId };
+    };
     return this.request.send(
       [this.session.uid(), bookingInput.item.id, bookingInput.schedule],
       book,
