@@ -15,9 +15,9 @@ import type { PayableRecordLedger } from './payment.ts';
 import { type BookingWithSeat, findUnfinishedBooking, hasTooManyUnpaidBookings } from './seats.ts';
 
 /**
- * Places a booking; safe to retry. A retry with changes updates the booking until a payment method is chosen. So does a customer who
- * leaves the payment and then books the same time again, with a new id. If the booking has to be paid in the app, its seat is
- * reserved only for a while.
+ * Places a booking; safe to retry. A retry with changes updates the booking until a payment method is chosen. The same happens if
+ * the customer leaves the payment and then books the same time again, although the phone sends a new id. If the booking has to be
+ * paid in the app, its seat is reserved only for a while.
  */
 export async function placeBooking(
   host: Host,

@@ -144,7 +144,7 @@ const replanMissedDeliveries = (host: Host, path: string, canDeliver: boolean) =
     documents.update(path, { ordersAt: [...ordersAt.slice(0, orderCreated), ...remaining] });
   });
 
-/** What the order of a delivery doesn't take from the subscription, because it may have changed since that was bought. */
+/** What a delivery's order depends on besides the subscription, which may be months old. */
 interface CurrentTerms {
   cost: number;
   isTaxed: boolean;
