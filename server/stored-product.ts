@@ -4,7 +4,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { convertProduct, productFields } from '../common/product-fields.ts';
 import type { Picture } from '../common/records.ts';
-import type { Fields } from './db.ts';
+import type { Doc, Fields } from './db.ts';
 import type { Host } from './host.ts';
 import type { Product } from './records.ts';
 
@@ -55,17 +55,27 @@ export function limitFields(product: Fields): Fields {
 }
 
 /**
- * Converts the fields of a product or an option to their types. Then removes from a vendor's product what its vendor may not put
+ * Returns the fields of a product or an option in their types. From a vendor's product, removes what its vendor may not put
  * there.
  */
-export const correctProduct = (host: Host, path: string): Promise<void> =>
-  host.db.transaction(async (documents) => {
-    const storedProduct = (await documents.get(path))?.data;
-    if (!storedProduct) return;
-    const product = convertProduct(storedProduct);
-    const correctedProduct = product.vendorId
-      ? limitFields({ ...removeForeignPictures(host, product) })
-      : // Keep what the staff have imported, also if it can't be converted.
-        { ...storedProduct, ...product };
-    if (!isDeepStrictEqual(correctedProduct, storedProduct)) documents.set(path, correctedProduct);
+function correctFields(host: Host, storedFields: Fields): Fields {
+  const product = convertProduct(storedFields);
+  if (product.vendorId) return limitFields({ ...removeForeignPictures(host, product) });
+  // Keep what the staff have imported, also if it can't be converted, such as pictures that are only URLs.
+  const isComplete = ([name, value]: [string, unknown]) => {
+    const storedValue = storedFields[name];
+    if (!Array.isArray(value) || !Array.isArray(storedValue)) return true;
+    return value.length === storedValue.filter((item) => item !== null).length;
+  };
+  return { ...storedFields, ...Object.fromEntries(Object.entries(product).filter(isComplete)) };
+}
+
+/** Corrects what vendors and import tools have stored in a product or an option. */
+export async function correctProduct(host: Host, { path, data }: Doc): Promise<void> {
+  // Mostly, nothing is wrong. A transaction would then only hold up sales of the product.
+  if (isDeepStrictEqual(correctFields(host, data), data)) return;
+  await host.db.transaction(async (documents) => {
+    const product = await documents.get(path);
+    if (product) documents.set(path, correctFields(host, product.data));
   });
+}

@@ -29,7 +29,7 @@ const correctFields = (on: string): Trigger => ({
   on,
   isParallel: true,
   async run(host, { after }) {
-    if (after) await correctProduct(host, after.path);
+    if (after) await correctProduct(host, after);
   },
 });
 

@@ -700,6 +700,13 @@ it("doesn't sell a product that was imported with the number 0 as its stock", as
   });
 });
 
+it('keeps imported pictures that are only URLs', async () => {
+  const images = ['https://example.com/tea.png'];
+  await shop.db.update('products/tea', { images, brands: [null, 'green-field'] });
+  await shop.waitForTriggers();
+  expect(await shop.read('products/tea')).toMatchObject({ images, brands: ['green-field'] });
+});
+
 it('gives a vendor no rights while the staff have switched them off', async () => {
   await shop.db.set('users/vikram', { name: 'Vikram', role: 'vendor' });
   await shop.db.update('products/tea', { vendorId: 'vikram' });
