@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isBlocked } from '../../common/people.ts';
 import type { VendorRecord } from '../../common/records.ts';
+import { toText } from '../../common/setting-types.ts';
 import type { Doc, Fields, QueryOptions } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
@@ -15,7 +16,8 @@ export interface Vendor extends Partial<VendorRecord> {
 
 /** Returns the fields that a vendor's products copy from the vendor. */
 export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendor }: Vendor) => ({
-  vendorName: displayName || name || '',
+  // An imported name may be a number. `correctProduct` would convert that in the product, and the two would take turns forever.
+  vendorName: toText(displayName || name) ?? '',
   // Also true if the staff have switched off the vendor, who then can't open the app to prepare orders.
   inactiveByVendor: active === false || activeByVendor === false,
 });
