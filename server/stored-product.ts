@@ -58,7 +58,7 @@ export function limitFields(product: Fields): Fields {
  * Returns the fields of a product or an option in their types. From a vendor's product, removes what its vendor may not put
  * there.
  */
-function correctFields(host: Host, storedFields: Fields): Fields {
+function convertStoredFields(host: Host, storedFields: Fields): Fields {
   const product = convertProduct(storedFields);
   if (product.vendorId) return limitFields({ ...removeForeignPictures(host, product) });
   // Keep what the staff have imported, also if it can't be converted, such as pictures that are only URLs.
@@ -72,10 +72,10 @@ function correctFields(host: Host, storedFields: Fields): Fields {
 
 /** Corrects what vendors and import tools have stored in a product or an option. */
 export async function correctProduct(host: Host, { path, data }: Doc): Promise<void> {
-  // Mostly, nothing is wrong. A transaction would then only hold up sales of the product.
-  if (isDeepStrictEqual(correctFields(host, data), data)) return;
+  // Mostly, nothing has to be corrected. Then don't start a transaction, because it could hold up a sale of the product.
+  if (isDeepStrictEqual(convertStoredFields(host, data), data)) return;
   await host.db.transaction(async (documents) => {
     const product = await documents.get(path);
-    if (product) documents.set(path, correctFields(host, product.data));
+    if (product) documents.set(path, convertStoredFields(host, product.data));
   });
 }
