@@ -4,11 +4,13 @@ import type { Fields } from '../db.ts';
 import type { Trigger } from './trigger.ts';
 import { VENDORS } from './vendors.ts';
 
+const CATEGORY_OR_BRAND = { name: string(), status: boolean() };
+
 /** The fields to convert in records that the owner may import. `correctProduct` converts those of products. */
 const FIELDS_BY_PATH = {
-  'brands/{id}': { name: string() },
-  'categories/{id}': { name: string() },
-  'categories/{id}/subcategories/{subcategory}': { name: string() },
+  'brands/{id}': CATEGORY_OR_BRAND,
+  'categories/{id}': CATEGORY_OR_BRAND,
+  'categories/{id}/subcategories/{subcategory}': CATEGORY_OR_BRAND,
   'features/coupons/codes/{id}': {
     codAvailable: boolean(),
     specificUsers: object({ isAllowed: boolean() }),

@@ -701,13 +701,13 @@ it("doesn't sell a product that was imported with the number 0 as its stock", as
   });
 });
 
-it('replaces imported names and phone numbers that are numbers', async () => {
+it('converts the fields of imported categories, brands and vendors', async () => {
   const lists = ['brands/b1', 'categories/c1', 'categories/c1/subcategories/s1'];
-  for (const path of lists) await shop.db.set(path, { name: 2024 });
+  for (const path of lists) await shop.db.set(path, { name: 2024, status: 'true' });
   const vendor = 'features/multiVendor/vendors/lotte';
   await shop.db.set(vendor, { name: 24, phone: 919000000005 });
   await shop.waitForTriggers();
-  for (const path of lists) expect(await shop.read(path)).toMatchObject({ name: '2024' });
+  for (const path of lists) expect(await shop.read(path)).toEqual({ name: '2024', status: true });
   expect(await shop.read(vendor)).toMatchObject({ name: '24', phone: '919000000005' });
 });
 
