@@ -285,9 +285,14 @@ async function checkPapers(shop: TestStore, orders: Doc<Order>[], why: string): 
     if (order.orderType === 'subscription') continue;
     if (order.invoice && (hasEndedEarly(order) || isPaymentReceived(order))) {
       // Each delivery of a subscription has a ledger of its own.
+      const isOwn = (record: Doc<object>) => record.id === id || record.id.startsWith(`${id}-`);
       const books = await shop.db.query<OrderLedger>('ledger');
-      const own = books.filter((book) => book.id === id || book.id.startsWith(`${id}-`));
-      const kept = own.reduce((sum, { data }) => sum + totalHeld(data), 0);
+      const held = books.filter(isOwn).reduce((sum, { data }) => sum + totalHeld(data), 0);
+      // This part is refunded once the staff have got the cash from the agent.
+      const heldBack = orders
+        .filter(isOwn)
+        .reduce((sum, { data }) => sum + (data.heldBack?.amount ?? 0), 0);
+      const kept = held - heldBack;
       const { total } = await addUpBills(shop, order);
       expect(total, `the papers of ${id}, with ${kept}: ${why}`).toBeCloseTo(kept, 5);
     }
