@@ -196,7 +196,7 @@ async function open(): Promise<TestStore> {
 
 async function live(shop: TestStore, id: string, roll: (sides: number) => number): Promise<void> {
   const bought = names
-    .map((name) => ({ name, quantity: roll(4) }))
+    .map((name) => ({ name, quantity: roll(2) && roll(4) }))
     .filter(({ quantity }) => quantity > 0);
   if (bought.every(({ name }) => name === 'milk')) bought.push({ name: 'tea', quantity: 2 });
   const [isPaidFirst, hasCoupon, isMember] = [roll(3) === 0, roll(2) === 0, roll(2) === 0];
@@ -339,7 +339,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const at = roll(bought.length);
       // Nothing can be taken off a subscription that has started.
       if (bought[at]!.name === 'milk' && (await shop.read(milk))) return;
-      const units = Math.min(bought[at]!.quantity, expected.missing[at]! + 1);
+      const units = Math.min(bought[at]!.quantity, expected.missing[at]! + 1 + roll(3));
       const unavailable = { [at]: units };
       await shop.call('orders-takeOff', { orderDocId: id, unavailable }, 'anita');
       expected.miss(at, units);
