@@ -221,7 +221,7 @@ export interface PaymentRules {
 
 /** The fields of a purchase that decide how it can be paid. */
 export interface PayablePurchase {
-  /** Without those that are unavailable. */
+  /** Only the lines that the store can supply: see `availableLines`. */
   lines: { orderType?: string; isCod?: boolean }[];
   /** False if a coupon doesn't allow cash. */
   codAvailable?: boolean;

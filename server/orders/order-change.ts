@@ -84,7 +84,7 @@ function adjustPayment(orderWithLedger: OrderWithLedger): Partial<Order> {
     cashbackAmount: cashback,
     walletAmount: Math.min(walletAmount, total - cashback),
   };
-  // An order that waits for its first payment waits even if it costs nothing, because the customer accepts it by paying.
+  // Customers accept a quotation, and in some stores every order, by paying for it. So it stays unpaid even if it costs nothing.
   if (!payment || payment.completed || !canBePrepared(order.data)) return walletAmounts;
   const amount = calculateCashToCollect(orderWithLedger);
   if (amount > 0 && payment.mode !== 'cash') return walletAmounts;

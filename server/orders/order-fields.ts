@@ -65,7 +65,7 @@ const ORIGINS = {
   uploadedDoc: 'customer',
   userId: 'phone',
   userName: 'server',
-  // Belongs to the region.
+  // The vendor of the region, not of the products.
   vendorId: 'customer',
   vendorIds: 'server',
   vendors: 'server',

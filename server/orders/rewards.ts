@@ -18,8 +18,8 @@ import {
 import { type OrderWithLedger, readOrderWithLedger } from './order-value.ts';
 
 /**
- * How the keys of wallet movements begin that credit a cashback for the first time. They are kept when an account is deleted, so that
- * customers who sign up again don't get the cashback again.
+ * Prefix of the keys of wallet movements that credit a cashback. These movements are kept when an account is deleted, so that
+ * customers who sign up again don't get the cashback again. Later adjustments have other keys.
  */
 export const CASHBACK_KEY = 'cashback-';
 

@@ -122,7 +122,7 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
   });
 }
 
-/** Marks a paid order without any products to pack as delivered. It only has subscriptions and memberships. */
+/** Marks a paid order as delivered. Call this if only its subscriptions and memberships are available, so that nobody packs it. */
 export async function finishPaidSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
