@@ -253,6 +253,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
     isClose(priceCardTotal(order), 'the price card');
     isClose(billedSum(invoiceOf(head, order)), 'the invoice');
     const isPaid = isPaymentReceived(order);
+    // An order counts as paid if nothing is left to pay, and is done if only its subscription is left.
     if (canBePrepared(order) && cashDue(order) === 0)
       expect(order.payment?.completed, why).toBe(true);
     if (isPaid && !expected.hasGoods()) expect(order.status, why).not.toBe('Confirmed');
