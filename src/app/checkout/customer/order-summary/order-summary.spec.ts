@@ -17,7 +17,7 @@ import { Session } from '../../../core/session';
 import { SharedNewService } from '../../../core/shared-new.service';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
-import type { NewOrder } from '../../../orders/order';
+import type { NewOrder, StoredOrder } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
 import { MultiRegionService } from '../../../regions/multi-region.service';
@@ -239,4 +239,24 @@ it('keeps the last prices until those for another address arrive, but takes no o
   expect(await totalAfter('the store answers')).toBe(140);
   await totalAfter('the customer orders');
   expect(orders).toMatchObject([{ address: 'far', total: 140 }]);
+});
+
+it("keeps the last piece that the customer's own unpaid order has reserved if another product is gone", async () => {
+  const page = await openCheckout();
+  const lastPiece = {
+    productId: 'tea',
+    quantity: 1,
+    status: true,
+    stopWhenNoQty: true,
+    totalQty: '0',
+  };
+  const lines = [lastPiece, { productId: 'lamp', quantity: 1, status: false }];
+  const memory = TestBed.inject(PhoneMemory);
+  vi.spyOn(memory, 'get').mockResolvedValue(lines);
+  const save = vi.spyOn(memory, 'set');
+  const order = { autoConfirmOrder: true, status: 'Pending' } as StoredOrder;
+  vi.spyOn(TestBed.inject(OrderService), 'findUnpaidOrder').mockReturnValue(order);
+  void page['refreshOrder']('goods');
+  await pause();
+  expect(save).toHaveBeenCalledWith(storedProductsInCart, [lastPiece]);
 });
