@@ -70,7 +70,7 @@ export class OrderService {
   private readonly uploadedUrls = new Map<string, string>();
   /** The orders that `endCheckoutWhenPaid` listens to, by their ids. */
   private readonly paymentListeners = new Map<string, Promise<void>>();
-  /** Those of them that the server has stored, and that still wait for their first payment. */
+  /** The orders in `paymentListeners` that the server has stored, and that still wait for their first payment. */
   private readonly unpaidOrders = signal<StoredOrder[]>([]);
 
   /** Places an order in stores that confirm orders before they are paid. */

@@ -34,6 +34,9 @@ export class CheckoutDraft {
     const draft = await this.memory.get(this.key);
     if (!draft) return;
     if (isBoughtNow && draft.products.at(-1)?.productId !== lines.at(-1)?.productId) return;
+    // An order that waits for its payment already has these choices. Don't repeat its coupon and its documents in another order.
+    const unpaidOrder = this.orders.findUnpaidOrder(draft.products);
+    if (unpaidOrder && unpaidOrder !== this.orders.findUnpaidOrder(lines)) return;
     this.orderId = draft.orderId;
     this.products.set(draft.products);
     for (const [name, value] of Object.entries(draft.choices)) this.choices[name]?.set(value);
