@@ -13,6 +13,8 @@ const cloud = {
     'server/{home,roles,database/access,hosts/db}.test.ts',
     'scripts/cloud.test.ts',
   ],
+  // The emulator is slow on a busy machine.
+  testTimeout: 60_000,
   globalSetup: 'server/hosts/firebase/test-start.ts',
   setupFiles: 'server/hosts/firebase/test-setup.ts',
 };

@@ -21,8 +21,8 @@ const run = (part: string, command: string) =>
   });
 
 /** Runs tests and adds up the results in their report. A missing report counts as one failure. */
-async function runTests(part: string, command: string, report: string): Promise<void> {
-  const ok = await run(part, command);
+async function runTests(part: string, command: string, report: string, start = run): Promise<void> {
+  const ok = await start(part, command);
   const hasReport = existsSync(report);
   if (!hasReport) problems.push(`${part} left no report`);
   const results = hasReport ? JSON.parse(readFileSync(report, 'utf8')) : {};
@@ -54,14 +54,20 @@ async function runInBackground(part: string, command: string): Promise<boolean> 
 const lint = isSelected('lint') && runInBackground('lint', 'npm run -s lint');
 const build =
   isSelected('browser') && runInBackground('build', 'npm run -s build -- --progress=false');
+async function runUnitTests(): Promise<void> {
+  const reports = '--reporters=default --reporters=json --output-file=tmp/unit.json';
+  const command = `ng test --watch=false ${reports}`;
+  if (!isSelected('server')) return runTests('unit', command, 'tmp/unit.json');
+  // Once the build is done, there is room for these: the server's tests mostly wait for the emulator of Cloud Firestore.
+  await Promise.all([lint, build]);
+  await runTests('unit', command, 'tmp/unit.json', runInBackground);
+}
+const unit = isSelected('unit') && runUnitTests();
 if (isSelected('server')) {
   const reports = '--reporter=default --reporter=json --outputFile=tmp/server.json';
   await runTests('server', `vitest run ${reports}`, 'tmp/server.json');
 }
-if (isSelected('unit')) {
-  const reports = '--reporters=default --reporters=json --output-file=tmp/unit.json';
-  await runTests('unit', `ng test --watch=false ${reports}`, 'tmp/unit.json');
-}
+await unit;
 if (build) {
   if (await build) await runTests('browser', 'playwright test', 'tmp/e2e.json');
   else failed++;
