@@ -157,7 +157,7 @@ export function availableTimeSlots(
   own?: TimeSpan,
 ): TimeSpan[] | undefined {
   const noticeEnd = now - (now % hourInMs) + (rules.minHrs ?? 0) * hourInMs;
-  /** Since the midnight before `day`, like the times of the slots. */
+  /** In milliseconds from the start of `day`, like the times of the slots. */
   const earliestTime = noticeEnd - (noticeEnd % hourInMs) - startOfDay(day);
   const slots = openTimeSlots(rules, day, now, limits, own).filter(
     (slot) => startAndEndOf(slot).end > earliestTime,

@@ -113,7 +113,7 @@ export interface OrderLimits {
   maxOrderAmount: number;
 }
 
-/** Returns the limit that these lines don't keep: they are worth too little ("least") or too much ("most") for an order. */
+/** Returns the limit that an order of these lines would break: they are worth too little ("least") or too much ("most"). */
 export function findLimitProblem(
   lines: PricedLine[],
   isTaxed: boolean,

@@ -52,7 +52,7 @@ export const productFields = {
   brands: listOf(string()),
   bundleProducts: record(),
   categories: listOf(string()),
-  // Empty text for a new option.
+  // An object, or an empty text in a new option.
   color: anything(),
   coverPic: record(),
   createdAt: anything(),
@@ -108,6 +108,6 @@ export const productFields = {
 
 export type ProductField = keyof typeof productFields;
 
-/** Returns a stored product with its fields in their types. Vendors and import tools may have stored something else. */
+/** Returns a stored product with its fields converted to their types. Vendors and import tools may have stored something else. */
 export const convertProduct = (storedProduct: object): ProductRecord =>
   convertRecord(productFields, storedProduct);

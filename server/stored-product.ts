@@ -55,8 +55,8 @@ export function limitFields(product: Fields): Fields {
 }
 
 /**
- * Returns the fields of a product or an option in their types. From a vendor's product, removes what its vendor may not put
- * there.
+ * Returns the fields of a product or an option, converted to their types. From a vendor's product, removes what its vendor may
+ * not put there.
  */
 function convertStoredFields(host: Host, storedFields: Fields): Fields {
   const product = convertProduct(storedFields);

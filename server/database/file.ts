@@ -29,7 +29,7 @@ export class StoreDatabase extends DatabaseSync {
   private readonly file: string;
   private readonly stateFile: string;
   private savedState?: string;
-  /** Whether the file was as the server had left it when it was opened. A backup never is. */
+  /** Whether the file matched the note when it was opened. A backup never does. */
   readonly isUnchanged: boolean;
 
   constructor(folder: string) {

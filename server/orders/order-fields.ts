@@ -3,7 +3,7 @@ import type { Order } from '../records.ts';
 /**
  * Where the value of each field comes from when an order is placed:
  * - "phone": the server reads what the phone sends, though it may change it. It ignores all other fields that a phone sends.
- * - "customer": like "phone", but when the staff answer a quotation request, it keeps what its customer has chosen.
+ * - "customer": like "phone", but a quotation request keeps what its customer has chosen when the staff answer it.
  * - "server": the server determines it for each version of the order.
  * - "kept": like "server", but a new version of the order keeps the value of the earlier one.
  */

@@ -24,7 +24,7 @@ import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 const PRODUCT_PATH = 'products/{id}';
 const OPTION_PATH = 'products/{id}/options/{option}';
 
-/** Corrects the types of a product's fields, and what its vendor may not write. */
+/** Converts a product's fields to their types, and removes what its vendor may not write. */
 const correctFields = (on: string): Trigger => ({
   on,
   isParallel: true,

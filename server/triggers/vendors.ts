@@ -16,7 +16,8 @@ export interface Vendor extends Partial<VendorRecord> {
 
 /** Returns the fields that a vendor's products copy from the vendor. */
 export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendor }: Vendor) => ({
-  // An imported name may be a number. `correctProduct` would convert that in the product, and the two would take turns forever.
+  // An imported name may be a number. `correctProduct` converts it in the product, so the two triggers would undo each other's
+  // changes forever if this didn't convert it too.
   vendorName: toText(displayName || name) ?? '',
   // Also true if the staff have switched off the vendor, who then can't open the app to prepare orders.
   inactiveByVendor: active === false || activeByVendor === false,

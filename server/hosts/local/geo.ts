@@ -33,8 +33,8 @@ export const builtInGeocoder: Geocoder = {
 const positionOf = ([, , , , lat, lng]: Place): Position => ({ lat, lng });
 
 /**
- * Finds the place that an address names: by the pincode, otherwise by what is named last. Addresses name the city after the
- * district, and "Malviya Nagar" or "Agra Road" may be in any city.
+ * Finds the place that an address names: by the pincode, otherwise by the last name that is known. Addresses name the city after
+ * the district, and "Malviya Nagar" or "Agra Road" may be in any city.
  */
 function placeIn(address: string): Place | undefined {
   const pincodes: string[] = address.match(/\b\d{6}\b/g) ?? [];
@@ -49,7 +49,7 @@ function placeIn(address: string): Place | undefined {
     return { place, end: Math.max(endOf(name), endOf(city)), nameEnd: endOf(name) };
   })
     .filter(({ end }) => end > 0)
-    // In a city, its districts come first. "Greater Noida" isn't taken for "Noida".
+    // If several places match, prefer the district that is named before its city, and "Greater Noida" to "Noida".
     .sort(
       (a, b) => b.end - a.end || b.nameEnd - a.nameEnd || b.place[0].length - a.place[0].length,
     );

@@ -26,7 +26,10 @@ export const keepUnofferedIds = (
   chosenIds: string[],
 ): string[] => [...earlierIds.filter((id) => !offeredIds.includes(id)), ...chosenIds];
 
-/** Returns a signal that stays true once `condition` was true. So a section that has its own switch stays when that is turned off. */
+/**
+ * Returns a signal that stays true once `condition` was true. Use it for a section that contains its own switch, so that it doesn't
+ * disappear when somebody turns the switch off.
+ */
 export const stayTrue = (condition: () => boolean | undefined): Signal<boolean> =>
   linkedSignal<boolean, boolean>({
     source: () => condition() === true,

@@ -16,7 +16,8 @@ import { phoneFieldCountries, toNationalNumber } from './phone-number';
 /** A field for a phone number. Its country code can be changed if the store serves several countries. */
 @Component({
   selector: 'app-phone-field',
-  // The attribute "value" is only the text at the start. Later, a typed "+" has to stay until the library knows the country.
+  // The attribute "value" only sets the initial text. Binding the property would delete a typed "+" before the library knows the
+  // country.
   template: `<input
     #field
     type="tel"

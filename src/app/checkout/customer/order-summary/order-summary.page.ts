@@ -319,7 +319,7 @@ export default class OrderSummaryPage {
     const order = this.newOrder(address);
     const lines = this.checkout.lines();
     const pictures = this.attachments.listOfCommentImages();
-    // From now on, tell the customer if the delivery on the screen has to be replaced.
+    // Treat the delivery on the screen as the customer's choice, so that they are told if it has to be replaced.
     this.delivery.choose({});
     await this.draft.saveWithOrderId(this.checkout.userId(), lines);
     if (order.autoConfirmOrder) {

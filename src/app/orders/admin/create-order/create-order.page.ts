@@ -150,7 +150,7 @@ export default class CreateOrderPage {
     const { user, request } = this.state ?? {};
     if (user) this.selectUser(user);
     if (!request) return;
-    // These can name other people, or a company.
+    // These addresses can name other people, or a company.
     const { address, billingAddress } = request;
     this.userAddress.set(address);
     this.located = address;
