@@ -1,6 +1,13 @@
 // Types and rules for booking a service, shared by the app and the server.
 import type { AddonSet } from './add-ons.ts';
-import { dayInMs, startOfDay, minuteInMs, type TimeSpan, startAndEndOf } from './clock.ts';
+import {
+  dayInMs,
+  startOfDay,
+  minuteInMs,
+  parseDay,
+  type TimeSpan,
+  startAndEndOf,
+} from './clock.ts';
 import { roundToCents } from './money.ts';
 import {
   isManualTransfer,
@@ -182,9 +189,11 @@ export function hasNotBegun(
   { status, schedule }: { status?: string; schedule?: BookedSlot | null },
   now: number,
 ): boolean {
-  if (status !== 'accepted' || !schedule) return status === 'pending' || status === 'accepted';
+  if (status !== 'accepted') return status === 'pending';
+  if (!schedule) return true;
   // After that day, the service has taken place, even if the staff haven't recorded it.
-  return Date.parse(schedule.date.split('-').reverse().join('-')) + dayInMs > now;
+  const day = parseDay(schedule.date);
+  return day !== undefined && startOfDay(day.getTime()) + dayInMs > now;
 }
 
 export interface BookingState extends PayableBooking {

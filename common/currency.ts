@@ -1,10 +1,5 @@
-import { roundToCents } from './money.ts';
-
-/** Whether the store is in India, where taxes, numbers and pincodes have rules of their own. Its currency says so. */
-export const isIndianStore = ({ currencyCode }: { currencyCode: string }): boolean =>
-  currencyCode === 'INR';
-
 // Payment gateways count in a currency's smallest unit. That is mostly a hundredth, but the yen has no smaller unit.
+import { roundToCents } from './money.ts';
 
 const ZERO_DECIMAL_CURRENCIES = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(
   ' ',
@@ -26,3 +21,7 @@ export const toSmallestUnit = (amount: number, currency: string): number =>
 
 export const fromSmallestUnit = (units: number, currency: string): number =>
   units / smallestUnitsIn(currency);
+
+/** Whether the store sells in rupees, and so is in India, which has rules of its own for taxes, numbers and pincodes. */
+export const isIndianStore = ({ currencyCode }: { currencyCode: string }): boolean =>
+  currencyCode === 'INR';

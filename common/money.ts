@@ -123,8 +123,9 @@ export function findLimitProblem(
   // Compare the value without tax, because the cart shows the maximum next to prices without tax.
   if (maxOrderAmount > 0 && goodsValue(lines, false) + addOnsPrice > maxOrderAmount)
     return { reason: 'most', amount: maxOrderAmount };
-  const isOnlyPlan = lines.every(({ orderType }) => orderType === 'membership');
-  const isTooLittle = !isOnlyPlan && goodsValue(lines, isTaxed) + addOnsPrice < minOrderAmount;
+  const isOnlyMembership = lines.every(({ orderType }) => orderType === 'membership');
+  const isTooLittle =
+    !isOnlyMembership && goodsValue(lines, isTaxed) + addOnsPrice < minOrderAmount;
   return isTooLittle ? { reason: 'least', amount: minOrderAmount } : undefined;
 }
 

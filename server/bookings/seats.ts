@@ -1,5 +1,12 @@
 // Seats for bookings and appointments: each time slot has a limited number. Transactions ensure that no seat is sold twice.
-import { addDays, appliesToSlot, isDayOver, isSameSpan, toLocalTime } from '../../common/clock.ts';
+import {
+  addDays,
+  appliesToSlot,
+  isDayOver,
+  isSameSpan,
+  parseDay,
+  toLocalTime,
+} from '../../common/clock.ts';
 import { type BookingInput, type BookingKind, fitsIntoSlot } from '../../common/booking.ts';
 import type {
   BookedSlot,
@@ -10,7 +17,7 @@ import type {
 } from '../../common/records.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
 import { findVariant } from '../../common/variant.ts';
-import { isoDay, parseDay, weekday } from '../days.ts';
+import { isoDay, weekday } from '../days.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { ledgerPath } from '../ledger.ts';

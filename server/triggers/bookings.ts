@@ -5,7 +5,7 @@ import {
   hasNotBegun,
   isBookingPaymentOffered,
 } from '../../common/booking.ts';
-import { shortenTimes, toLocalTime } from '../../common/clock.ts';
+import { parseDay, shortenTimes, toLocalTime } from '../../common/clock.ts';
 import { isManualTransfer } from '../../common/payment.ts';
 import { convertProduct } from '../../common/product-fields.ts';
 import type { BookingRecord } from '../../common/records.ts';
@@ -23,7 +23,7 @@ import { refundSubscription } from '../bookings/subscription-money.ts';
 import { endProductSubscriptions } from '../bookings/subscriptions.ts';
 import { sendChatMessage } from '../chat.ts';
 import { prepareNextNumber } from '../counters.ts';
-import { parseDay, readableDay, readableTime } from '../days.ts';
+import { readableDay, readableTime } from '../days.ts';
 import type { Host } from '../host.ts';
 import { ledgerPath } from '../ledger.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
