@@ -95,7 +95,7 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'goods', text: 'Tea' },
   ],
   [
-    'a product is only shown by now',
+    'a product can no longer be bought, but only looked at',
     {},
     { 'products/tea': { productType: 'showcase' } },
     { reason: 'goods', text: 'Tea' },

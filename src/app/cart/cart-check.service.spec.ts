@@ -85,7 +85,7 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   ],
   ['a lower limit', teaLine, { ...tea, maxQty: 10 }, { quantity: 12, maxQty: 10 }, true],
   ['off sale', teaLine, { ...tea, status: false }, { status: false }, true],
-  ['only shown by now', teaLine, { ...tea, productType: 'showcase' }, { status: false }, true],
+  ['only to look at', teaLine, { ...tea, productType: 'showcase' }, { status: false }, true],
   ['sold out', teaLine, { ...tea, productQty: '0' }, { totalQty: '0' }, false],
   ['deleted', teaLine, undefined, undefined, true],
   [

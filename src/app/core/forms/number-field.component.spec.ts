@@ -63,7 +63,7 @@ it.each([
   ['en', '5 lakh', '5 lakh'],
   ['en', ' ', ''],
 ])(
-  'shows how it has read a number as soon as the user leaves it: in %s, "%s" as "%s"',
+  'shows how it has read a number as soon as the user leaves the field: in %s, "%s" as "%s"',
   (code, typed, shown) => {
     language.set(code);
     const { field, type, show, text } = fieldWith(7);
