@@ -56,7 +56,7 @@ it.each([
   ['2026-12-31T00:00', '2026-12-31T23:00:00Z', true],
   // The last day given as a moment of that day.
   ['2026-12-30T23:00:00Z', '2026-12-31T22:59:59Z', false],
-  // Imported, and in no form that can be read.
+  // Imported, in a format that can't be read.
   ['31/12/2027', '2026-12-31T00:00:00Z', true],
 ])('the day %s is over at %s: %s', (lastDay, now, over) => {
   expect(isDayOver(lastDay, new Date(now), berlin)).toBe(over);

@@ -130,7 +130,7 @@ const addVendorStatus = (line: Line): Line =>
     ? { ...line, vendorStatus: { id: line.vendorId, status: 'notSet', unavailableQty: 0 } }
     : line;
 
-/** Returns the vendors who sell the order's products. Those whom the order already names stay as they are. */
+/** Returns the vendors who sell the order's products. Vendors that the order already lists stay as they are. */
 async function vendorsOf(documents: Transaction, { products, vendors: storedVendors = [] }: Order) {
   const ids = [...new Set(products.map((line) => line.vendorId).filter(isId))];
   const vendors = await Promise.all(

@@ -33,8 +33,8 @@ export const builtInGeocoder: Geocoder = {
 const positionOf = ([, , , , lat, lng]: Place): Position => ({ lat, lng });
 
 /**
- * Finds the place that an address names: by the pincode, otherwise by the last name that is known. Addresses name the city after
- * the district, and "Malviya Nagar" or "Agra Road" may be in any city.
+ * Finds the place that an address names: by the pincode, otherwise by the known place that is named last. Addresses name the city
+ * after the district, and "Malviya Nagar" or "Agra Road" may be in any city.
  */
 function placeIn(address: string): Place | undefined {
   const pincodes: string[] = address.match(/\b\d{6}\b/g) ?? [];
