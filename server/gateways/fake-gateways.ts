@@ -69,8 +69,10 @@ export class FakeGateways {
       }),
     });
     if (this.unansweredPaths?.test(pathname)) {
+      // Not `request.signal`: it may be collected as garbage before it is aborted.
+      const signal = init!.signal!;
       await new Promise((_, reject) => {
-        request.signal.addEventListener('abort', () => reject(request.signal.reason as Error));
+        signal.addEventListener('abort', () => reject(signal.reason as Error));
       });
     }
     return Response.json(responseBody, { status });
