@@ -159,6 +159,7 @@ export default class ShopPage {
   protected readonly minOrderAmount = computed(() =>
     this.delivery.getMinOrderAmount(this.payments.value()),
   );
+  protected readonly isTaxed = computed(() => this.payments.value()?.isGstApplicable === true);
   private customerKind?: string;
 
   private readonly content = viewChild.required(IonContent);
