@@ -38,6 +38,9 @@ const orderPaidAtOnce = async (page: Page, answer: 'Pay' | 'Decline') => {
   await payAtGateway(page, answer);
 };
 
+const openPlacedOrder = (page: Page) =>
+  confirm(page, en.ORDER_SUMMARY.order_placed_alert_message, en.USER_ORDER_HISTORY.view_order);
+
 test('a customer whose first payment failed pays later, and orders the same again', async ({
   phone,
 }) => {
@@ -56,8 +59,7 @@ test('a customer whose first payment failed pays later, and orders the same agai
   await fillCart(customer);
   await button(customer, en.USER_CART.checkout).click();
   await orderPaidAtOnce(customer, 'Pay');
-  const placed = en.ORDER_SUMMARY.order_placed_alert_message;
-  await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
+  await openPlacedOrder(customer);
   await backToOrders(customer);
   const orders = customer.locator('app-user-order-history ion-card');
   await expect(orders.getByText(en.SHARED.confirmed)).toHaveCount(2);
@@ -74,8 +76,7 @@ test('a customer whose browser closes the app during the payment continues the s
   await openGateway(customer);
   await customer.goto('/order-summary');
   await orderPaidAtOnce(customer, 'Pay');
-  const placed = en.ORDER_SUMMARY.order_placed_alert_message;
-  await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
+  await openPlacedOrder(customer);
   await backToOrders(customer);
   await expect(customer.locator('app-user-order-history ion-card')).toHaveCount(1);
 });
@@ -95,7 +96,6 @@ test('a new order is stored before PayPal opens', async ({ phone }) => {
   await agreeToPay(customer);
   await customer.locator('app-paypal').getByRole('button', { name: 'PayPal' }).click();
   await answerGateway(customer, 'Pay');
-  const placed = en.ORDER_SUMMARY.order_placed_alert_message;
-  await confirm(customer, placed, en.USER_ORDER_HISTORY.view_order);
+  await openPlacedOrder(customer);
   expect(calls.slice(0, 2)).toEqual(['orders-placeOrder', 'payments-createOrderPaypal']);
 });

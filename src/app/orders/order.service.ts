@@ -262,8 +262,8 @@ export class OrderService {
   findUnpaidOrder(products: OrderLine[]): StoredOrder | undefined {
     const quantities = getOrderedQuantities(products).map(String);
     if (quantities.length === 0) return undefined;
-    // If the order's other products have become unavailable, the same checkout continues with these. If a product is in the cart, or
-    // is bought without it, the customer has chosen it again, and the earlier order must keep its products.
+    // If other products of the order have become unavailable, its checkout continues with these. But if one of these is in the cart
+    // again, or comes from "Buy now", this is another order, and the earlier one must keep all its products.
     const areTakenFromCart = products.every(
       (line) => isGift(line) || (line.id && !this.cart.find(line.id)),
     );

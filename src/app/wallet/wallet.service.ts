@@ -155,6 +155,7 @@ export class WalletService {
       isRepeated?: boolean;
     }>(name, { ...movement, id });
     this.request.markAnswered(id);
+    this.firstMovements.delete(id);
     if (isRepeated && !isDeepEqual(firstMovement, movement)) throw new ConflictingRetryError();
     return status === true;
   }
