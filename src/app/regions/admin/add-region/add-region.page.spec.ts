@@ -9,6 +9,7 @@ import AddRegionPage from './add-region.page';
 
 it.each([
   ['100-0001', [1000001]],
+  ['3511 AB', [3511]],
   ['', []],
   // Without its pincode, the region would serve every address.
   ['110001, 110002', undefined],
