@@ -70,7 +70,7 @@ type PriceParts = Pick<
 /** The price of an order, with all fields of its record that depend on it. */
 export type PricedOrder = Omit<
   OrderPreview<ReturnType<typeof createPriceFields>>,
-  'minOrderAmount'
+  'minOrderAmount' | 'now'
 > & {
   agreed: AgreedTerms<Line>;
   savedDelivery?: number;
