@@ -43,7 +43,7 @@ interface OrderOutcome {
 /** Returns the products and quantities of an order. If the customer changes them, the order gets a new id. */
 const getOrderedQuantities = (products: OrderLine[]) =>
   products
-    .filter(({ orderType }) => orderType !== 'free')
+    .filter((line) => !isGift(line))
     .map(({ productId, pack, membershipSettings, quantity }) => [
       productId,
       pack?.weight ?? membershipSettings?.plan.months,
