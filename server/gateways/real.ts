@@ -32,12 +32,15 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
       findMissingKeys: async () => missingKeys,
       charge: refuse,
       createOrder: refuse,
+      createPage: refuse,
       // Without keys, nobody can have paid.
       payment: async () => NO_PAYMENT,
       ...(missingKeys.length === 0 && provider.real(keys, { db, publicAddress })),
     };
     return {
       ...gateway,
+      createOrder: (order) =>
+        order.pageMethod ? gateway.createPage(order) : gateway.createOrder(order),
       payment: (ref, currency) =>
         throttleRequest(`${name} ${ref}`, () => gateway.payment(ref, currency)),
     };
