@@ -27,8 +27,9 @@ export interface GatewayContext {
 export type NewOrder = Parameters<Gateway['createOrder']>[0];
 
 /**
- * A gateway that is called over the network. The app decides whether customers pay in the app or on the gateway's own page. On
- * the server, only the order's `pageMethod` says so: if it is set, `real.ts` calls `createPage` instead of `createOrder`.
+ * A gateway that is called over the network. The app decides whether customers pay in the app or on the gateway's own page
+ * (`opensOwnPage`). On the server, only the order's `pageMethod` says so: if it is set, `real.ts` calls `createPage` instead of
+ * `createOrder`.
  */
 export interface RealGateway extends Pick<Gateway, 'payment'> {
   /** Opens an order that the customer pays in the app. Missing if they always pay on the gateway's own page. */

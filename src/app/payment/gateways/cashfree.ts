@@ -12,6 +12,7 @@ export class CashfreeCheckout implements Gateway {
     { choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg' },
   ];
   readonly isForOrdersOnly = true;
+  readonly opensOwnPage = true;
   readonly fields: Gateway['fields'] = [
     { name: 'appId', label: 'app_id' },
     { name: 'keySecret', label: 'secret_key', isSecret: true },

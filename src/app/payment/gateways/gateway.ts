@@ -64,9 +64,11 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
     isSecret?: boolean;
   }[];
   /**
-   * A screen that the customer fills in before the payment. Its input is `form`. Missing in the phone apps, where customers pay on
-   * the gateway's own page: gateways don't support their forms and buttons inside apps.
+   * Whether customers pay on the gateway's own page, which opens on top of the app. `form` and `pay` depend on this. True for most
+   * gateways in the phone apps, because they don't support their forms, buttons and checkouts inside apps.
    */
+  readonly opensOwnPage?: boolean;
+  /** A screen that the customer fills in before the payment. Its input is `form`. Missing if the gateway `opensOwnPage`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 
   isOffered(settings: Settings): boolean;
