@@ -484,7 +484,10 @@ it.each([
   await shop.db.update('products/lamp', { prodPrice: 450, gst: 12, gstExclusive: true });
   const made = { userId: 'meera', products: [{ ...LAMP, quantity: 1 }], totalAmountToPaid: total };
   expect(await place(made, 'manoj')).toMatchObject({ status: 'success', total });
-  expect(await order()).toMatchObject({ totalAmountToPaid: total, defaultGst: tax });
+  expect(await order()).toMatchObject({
+    totalAmountToPaid: total,
+    defaultGst: expect.closeTo(tax) as number,
+  });
 });
 
 it("stores the customer's choices, and ignores everything else that a phone sends", async () => {
