@@ -130,6 +130,8 @@ it('takes no payment at the price of a sale a day after it has ended, also for a
   };
   expect(await payLater(100, 23)).toBe('open');
   expect(await payLater(100, 1)).toBe('price');
+  // A tampered app may start the payment all the same.
+  expect(await payLater(100, 24)).toBe('price');
   expect(await shop.payOnline(90, { kind: 'bookings', id: 'b1' })).toBe('inWallet');
   expect(await payLater(90, 24)).toBe('open');
   expect(await shop.payOnline(90, { kind: 'bookings', id: 'b1' })).toBe('settled');
