@@ -40,9 +40,10 @@ export interface PaymentWithoutGateway {
 
 /**
  * Whether a booking or a subscription can be paid now. "full": others have taken its time slot. "changed": it may be paid
- * already, on another phone. "unpaid": it has lost its seat, and the customer already has too many others that aren't paid.
+ * already, on another phone. "price": the service costs more by now. "unpaid": it has lost its seat, and the customer already has
+ * too many others that aren't paid.
  */
-export type PaymentReadiness = 'open' | 'changed' | 'full' | 'rejected' | 'unpaid';
+export type PaymentReadiness = 'open' | 'changed' | 'full' | 'price' | 'rejected' | 'unpaid';
 
 /** The result of a payment. */
 export type PaymentOutcome =
@@ -54,7 +55,7 @@ export type PaymentOutcome =
    * The store has rejected the booking that a transfer was made for. The staff check whether the money arrived, and refund it.
    */
   | 'goesBack'
-  /** The fee is now higher than the customer was shown. With this result and all below, nothing was taken. */
+  /** The price or the fee is now higher than the customer was shown. With this result and all below, nothing was taken. */
   | 'price'
   | Exclude<PaymentReadiness, 'open'>
   | 'failed';

@@ -117,6 +117,26 @@ it('books an unpaid booking again at the present price, and reserves its seat fo
   expect(await bookSeat(shop, 'b3', 'rahul')).toMatchObject({ problem: { reason: 'time' } });
 });
 
+it('takes no payment at the price of a sale a day after it has ended, also for a service without a time slot', async () => {
+  const shop = await openTestStore();
+  await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, prodPrice: 90 });
+  await bookSeat(shop, 'b1', 'meera');
+  await shop.waitForTriggers();
+  const payLater = async (price: number, hours: number) => {
+    await shop.db.update('products/haircut', { prodPrice: price });
+    shop.time = new Date(shop.time.getTime() + hours * 3_600_000);
+    const { status } = await shop.call('bookings-keepBookedSlot', { id: 'b1' }, 'meera');
+    return status;
+  };
+  expect(await payLater(100, 23)).toBe('open');
+  expect(await payLater(100, 1)).toBe('price');
+  // A tampered app may start the payment all the same.
+  expect(await payLater(100, 24)).toBe('price');
+  expect(await shop.payOnline(90, { kind: 'bookings', id: 'b1' })).toBe('inWallet');
+  expect(await payLater(90, 24)).toBe('open');
+  expect(await shop.payOnline(90, { kind: 'bookings', id: 'b1' })).toBe('settled');
+});
+
 it('keeps the seat of a customer who has paid', async () => {
   const shop = await openTestStore();
   await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, scheduleData: week });

@@ -45,13 +45,13 @@ export function deliverySlotOf(
 }
 
 /**
- * Whether the store can keep what the checkout promised for a new order: a delivery as soon as possible, or by a certain day.
+ * Whether the store can keep what the checkout promised for an order: a delivery as soon as possible, or by a certain day.
  * `needed` is how many hours a delivery to the address takes.
  */
 export async function canKeepDeliveryPromise(
   host: Host,
   documents: Transaction,
-  { estimatedDeliveryTime, instantDelivery }: Order,
+  { estimatedDeliveryTime, instantDelivery }: Partial<Order>,
   rules: DeliveryTimeRules,
   needed?: string,
 ): Promise<boolean> {

@@ -105,10 +105,12 @@ export class OrderStepService {
   }
 
   private createStepContext(order: StoredOrder, now: number): OrderStepContext {
-    const { codAvailable, createdAt, answeredAt = createdAt } = order;
+    const { codAvailable, createdAt, answeredAt } = order;
+    // The customer may accept a quotation long after its answer, which sets `createdAt` again.
+    const startTimes = [createdAt, answeredAt].map((time) => toDate(time)?.getTime() ?? 0);
     const paymentSettings = this.payments.value();
     return {
-      age: now - (toDate(answeredAt)?.getTime() ?? 0),
+      age: now - Math.max(...startTimes),
       cancelTime: this.store.settings().cancelTimeForUser,
       takesCash:
         !paymentSettings ||

@@ -69,7 +69,7 @@ export interface OrderRating {
 /** One ordered product: the cart line, with the prices from the checkout. */
 export interface OrderLine extends Omit<CartLine, 'pack'> {
   pack?: LineVariant;
-  /** The tax on the whole line. */
+  /** The tax in what the customer pays for the whole line, after all discounts. */
   gstObj?: LineTax;
   /** The line's share of each discount. */
   couponDiscount?: number;

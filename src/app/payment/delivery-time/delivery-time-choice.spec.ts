@@ -81,6 +81,16 @@ it('asks for a new time if the agreed one is over, even if the store requires no
   expect(other.orderFields()).toEqual({ scheduledDate: '', scheduledTime: '' });
 });
 
+it('offers no delivery time for a subscription that is bought on its own, which has delivery days', async () => {
+  const isOffered = async (...orderTypes: string[]) => {
+    TestBed.resetTestingModule();
+    const products = orderTypes.map((orderType) => ({ orderType, quantity: 1 }));
+    return (await choiceFor({ products, scheduledDate: '', scheduledTime: '' })).isOffered();
+  };
+  expect(await isOffered('subscription')).toBe(false);
+  expect(await isOffered('subscription', '')).toBe(true);
+});
+
 it('chooses the first possible day if only a time slot is chosen', async () => {
   const choice = await choiceFor({ scheduledDate: '', scheduledTime: '' });
   choice.selectTime(evening);

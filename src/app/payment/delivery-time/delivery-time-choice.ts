@@ -1,4 +1,5 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
+import { isSubscriptionOrMembership } from '../../../../common/available-lines.ts';
 import { isSameSpan, toLocalTime } from '../../../../common/clock.ts';
 import {
   canChooseDeliveryTime,
@@ -65,13 +66,14 @@ export class DeliveryTimeChoice {
     ),
   );
 
-  // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that has left the store.
+  // Whether a delivery can be scheduled: not for a pickup, or for an order that has left the store. Memberships aren't delivered,
+  // and subscriptions have their own delivery days.
   private readonly canScheduleDelivery = computed(() => {
     const order = this.order();
     return (
       order !== undefined &&
       !['Dispatched', 'Delivered'].includes(order.status) &&
-      order.products.some(({ orderType }) => orderType !== 'membership') &&
+      !order.products.every(isSubscriptionOrMembership) &&
       !isStorePickup(order)
     );
   });
