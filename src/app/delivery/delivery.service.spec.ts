@@ -164,6 +164,21 @@ it("fills in a delivery code that couldn't be sent when the agent tries again, b
   expect(filledIn).toEqual([undefined, undefined, 2222]);
 });
 
+it('needs the code only once if the agent records the cash first, also after a restart', async () => {
+  const atDoor = openAtDoor(unpaid, true, ['yes', 1111, 2222]);
+  expect(await TestBed.inject(DeliveryService).receiveCash(unpaid as StoredOrder)).toBe(true);
+  expect(atDoor.calls).toEqual(['noteReceived 100 1111', 'noteReceived 100 2222']);
+  const paidInCash = { ...unpaid, payment: { completed: true, mode: 'cash' } };
+  const deliver = async (...answers: Answer[]) => {
+    TestBed.resetTestingModule();
+    const door = openAtDoor(paidInCash, true, answers);
+    return [await door.deliver(), door.calls, door.filledIn];
+  };
+  // The agent has tapped the wrong button.
+  expect(await deliver('no')).toEqual([false, [], []]);
+  expect(await deliver('yes')).toEqual([true, ['setStatus 2222'], []]);
+});
+
 it("keeps a signature that couldn't be sent when the store marks the order as delivered", async () => {
   openAtDoor(paid, true, []);
   const { pendingOrders } = TestBed.inject(DeliveryService);

@@ -10,7 +10,7 @@ import {
 } from 'ionicons/icons';
 import { type Label, LabelService } from '../language/label.service';
 import { LogglyLoggerService } from '../loggly-logger.service';
-import { choosePictures, takePicture } from '../platform/pictures';
+import { choosePictures, isAccessRefused, takePicture } from '../platform/pictures';
 import { SharedService } from '../dialogs/shared.service';
 
 /** The choices that the user can get, with the icon of each. The keys are also the names of the labels. */
@@ -75,8 +75,8 @@ export class PicturePicker {
       return readablePictures;
     } catch (error) {
       this.logger.log(error, `picture-picker:${choice}`);
-      // If the user hasn't allowed the camera, the phone has already said so.
-      if (choice !== 'camera') await this.showAlert('SHARED.some_issue_msg');
+      const refusalLabel = choice === 'camera' ? 'SHARED.camera_refused' : 'SHARED.photos_refused';
+      await this.showAlert(isAccessRefused(error) ? refusalLabel : 'SHARED.some_issue_msg');
       return [];
     }
   }

@@ -6,6 +6,13 @@ type ChosenPicture = string | undefined;
 
 const maxSideLength = 1600;
 const cancellationCodes = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
+const refusalCodes = ['OS-PLUG-CAMR-0003', 'OS-PLUG-CAMR-0005'];
+
+const hasCode = (error: unknown, codes: string[]): boolean =>
+  codes.includes((error as { code?: string }).code ?? '');
+
+/** Whether the user hasn't allowed the app to use the camera or the gallery. Phones ask for that only once. */
+export const isAccessRefused = (error: unknown): boolean => hasCode(error, refusalCodes);
 
 /** Takes a picture with the camera. Returns an empty list if the user cancels. */
 export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
@@ -58,7 +65,7 @@ async function ignoreCancellation<T>(request: Promise<T>): Promise<T | undefined
   try {
     return await request;
   } catch (error) {
-    if (cancellationCodes.includes((error as { code?: string }).code ?? '')) return undefined;
+    if (hasCode(error, cancellationCodes)) return undefined;
     throw error;
   }
 }
