@@ -75,6 +75,12 @@ it('links that call somebody are only made by `createPhoneLink`, which removes c
   expect(callers.map(([file]) => file)).toEqual(['src/app/core/platform/browser.ts']);
 });
 
+it('no field has the type "number", because browsers then drop Arabic digits', () => {
+  const files = [...read('src/app/**/*.{html,ts}')];
+  const fields = files.filter(([, text]) => /\btype(: '|=")number['"]/.test(text));
+  expect(fields.map(([file]) => file)).toEqual([]);
+});
+
 it('no parts of the server import each other in a circle', () => {
   const server = read('{common,server}/**/*.ts');
   const uses = [...server].flatMap(([file, text]) =>

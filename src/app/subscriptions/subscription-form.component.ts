@@ -23,6 +23,7 @@ import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { type Label, type LabelKey, LabelService } from '../core/language/label.service';
 import { NumberPrompt } from '../core/dialogs/number-prompt';
 import {
+  NO_CURRENCY,
   isUnreadableNumber,
   parseTypedNumber,
   showAmount,
@@ -110,7 +111,7 @@ export class SubscriptionFormComponent {
   /** How many deliveries, weeks or months, depending on `type`. A text if the customer has typed it. */
   protected readonly totalDeliveries = linkedSignal<number | string>(() => this.bounds().min);
   protected readonly isUnreadable = computed(() =>
-    isUnreadableNumber(String(this.totalDeliveries())),
+    isUnreadableNumber(String(this.totalDeliveries()), NO_CURRENCY),
   );
   protected readonly pricedProduct = computed(() =>
     applySubscriptionPrice(this.product(), this.type(), this.qtyPerDay()),
@@ -189,7 +190,8 @@ export class SubscriptionFormComponent {
     });
   }
 
-  private count = (): number => toWholeNumber(parseTypedNumber(String(this.totalDeliveries())));
+  private count = (): number =>
+    toWholeNumber(parseTypedNumber(String(this.totalDeliveries()), NO_CURRENCY));
 
   /** Returns whether the duration is within the store's limits. If not, resets it to the minimum and tells the user. */
   private isWithinBounds(): boolean {

@@ -17,7 +17,7 @@ import { NO_CURRENCY, formatNumberForInput, parseTypedNumber } from '../language
   selector: 'app-number-field',
   template: `
     <ion-item>
-      <!-- Not type="number": browsers then drop the decimal mark of another language, and 12,50 becomes 1250. -->
+      <!-- Has no type "number": browsers then drop the decimal mark of another language, and 12,50 becomes 1250. -->
       <ion-input
         labelPlacement="stacked"
         maxlength="30"

@@ -15,7 +15,7 @@ import { isSoldOut, stockLevels } from '../../../../../common/stock.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { LabelService } from '../../../core/language/label.service';
-import { toWholeNumber } from '../../../core/language/money';
+import { NO_CURRENCY, parseTypedNumber, toWholeNumber } from '../../../core/language/money';
 import { LiveValue } from '../../../core/data/live-value';
 import { RenderedRows } from '../../../core/ui/rendered-rows';
 import { RowsDirective } from '../../../core/ui/rows.directive';
@@ -156,26 +156,27 @@ export default class AdminProductsPage {
   }
 
   protected async addProductOptions(item: ProductEntry): Promise<void> {
+    const parseCount = (typedText = '') => toWholeNumber(parseTypedNumber(typedText, NO_CURRENCY));
     const { choice, values } = await this.shared.ask({
       subHeader: this.labels.text('ADMIN_PRODUCTS.add_options'),
       message: this.labels.text('ADMIN_PRODUCTS.add_options_text_msg'),
       inputs: [
         {
           name: 'copies',
-          type: 'number',
           placeholder: this.labels.text('ADMIN_PRODUCTS.enter_options_count'),
+          attributes: { inputmode: 'numeric' },
         },
       ],
       choices: { add: this.labels.text('ADMIN_PRODUCTS.add') },
       check: ({ copies }) => {
-        if (toWholeNumber(copies) > maxCopies)
+        if (parseCount(copies) > maxCopies)
           return this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg');
-        return toWholeNumber(copies) > 0
+        return parseCount(copies) > 0
           ? undefined
           : this.labels.text('ADMIN_PRODUCTS.enter_valid_number');
       },
     });
-    if (choice === 'add') await this.addOptions(toWholeNumber(values?.['copies']), item);
+    if (choice === 'add') await this.addOptions(parseCount(values?.['copies']), item);
   }
 
   private async addOptions(copies: number, item: ProductEntry): Promise<void> {

@@ -56,7 +56,7 @@ export default class AllRegionsPage {
   protected readonly multiRegionSwitch = new FeatureSwitch(
     async () => (await this.service.getActiveStatus()).active === true,
     (active) => this.service.toggleMultiRegionActive(active),
-    { mayTurnOn: () => this.confirmHiddenProducts() },
+    { mayTurnOn: () => this.confirmHiddenRecords() },
   );
   protected readonly list = new AsyncValue(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
@@ -76,14 +76,14 @@ export default class AllRegionsPage {
   }
 
   /**
-   * Returns whether regions can be turned on. Asks for confirmation if categories or brands have no region yet, because customers
-   * would no longer see them.
+   * Returns whether regions can be turned on. Asks for confirmation if something has no region yet, because customers would no
+   * longer see it.
    */
-  private async confirmHiddenProducts(): Promise<boolean> {
+  private async confirmHiddenRecords(): Promise<boolean> {
     const unseenCounts = await this.busy.getResult(() => this.service.countWithoutRegion());
     if (!unseenCounts) return false;
-    if (unseenCounts.categories + unseenCounts.brands === 0) return true;
-    const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseenCounts);
+    if (Object.values(unseenCounts).every((count) => count === 0)) return true;
+    const question = this.labels.text('ALL_REGIONS.hidden_with_regions_msg', unseenCounts);
     return this.shared.presentAlertConfirm(question);
   }
 
