@@ -150,4 +150,6 @@ it("a deal is valid between its start and its end, in the store's time zone", ()
   const now = at('11:00:00');
   const own = (uid?: string) => dealDiscount({ ...deal, specificUsers }, uid, now, 'Asia/Kolkata');
   expect([own('meera'), own('rahul'), own()]).toEqual([25, undefined, undefined]);
+  const forNobody = { ...deal, specificUsers: { active: true, users: null as never } };
+  expect(dealDiscount(forNobody, 'meera', now, 'Asia/Kolkata')).toBe(deal.discount);
 });

@@ -200,8 +200,8 @@ export function dealDiscount(
   zone?: string,
 ): number | undefined {
   if (deal?.isAllowed !== true) return undefined;
-  const { active, users = [] } = deal.specificUsers ?? {};
-  const hasChosenUsers = active && users.length > 0;
+  const { active, users } = deal.specificUsers ?? {};
+  const hasChosenUsers = active && users?.length;
   const discount = hasChosenUsers
     ? users.find(({ id }) => id === uid)?.discount
     : (deal.discount ?? 0);

@@ -20,8 +20,8 @@ export const logHandler =
   (allowance: DailyQuota) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     if (!request.url?.startsWith('/log/')) return false;
-    const report = describeFailure(await readText(request, LONGEST_REPORT));
-    await runOnBehalfOf(requesterIdOf(null, request), () => {
+    await runOnBehalfOf(requesterIdOf(null, request), async () => {
+      const report = describeFailure(await readText(request, LONGEST_REPORT));
       if (allowance.isUsedUp()) return;
       allowance.count(report.length);
       console.error(`Phone: ${report}`);

@@ -205,11 +205,11 @@ const updateVendorAccount: Trigger = {
 };
 
 /**
- * Changes all products of a vendor, in batches. A retry skips those that are up to date. `syncOptionsWithProduct` changes their
- * options.
+ * Changes all products of a vendor, in batches: a separate commit for each of thousands of products would wait for the disk each
+ * time. A retry skips those that are up to date. `syncOptionsWithProduct` changes their options.
  */
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
-  const limit = 100;
+  const limit = 20;
   let products: Doc[] = [];
   do {
     products = await host.db.query('products', {
@@ -217,10 +217,16 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
       startAfter: products.at(-1)?.id,
       limit,
     });
-    for (const { path, data } of products) {
-      const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
-      if (!isDone) await host.db.update(path, changes);
-    }
+    const outdatedProducts = products.filter(({ data }) =>
+      Object.entries(changes).some(([field, value]) => data[field] !== value),
+    );
+    await host.db.transaction(async (documents) => {
+      // Somebody may have deleted a product meanwhile.
+      const currentProducts = await Promise.all(
+        outdatedProducts.map(({ path }) => documents.get(path)),
+      );
+      for (const product of currentProducts) if (product) documents.update(product.path, changes);
+    });
   } while (products.length === limit);
 }
 

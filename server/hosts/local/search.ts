@@ -3,7 +3,7 @@ import { distance } from 'fastest-levenshtein';
 import type { ProductSorting } from '../../../common/product-sortings.ts';
 import { splitIntoWords } from '../../../common/search-texts.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
-import { runInTransaction } from '../../database/file.ts';
+import { runInQuickTransaction, runInTransaction } from '../../database/file.ts';
 import { createCollectionQuery } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
 import { yieldToOthers } from '../../fair-turns.ts';
@@ -173,7 +173,7 @@ export class LocalSearch implements Search {
     for (let start = 0; start < records.length; start += SAVE_BATCH_SIZE) {
       await yieldToOthers();
       const batch = records.slice(start, start + SAVE_BATCH_SIZE);
-      runInTransaction(this.sqlite, () => batch.forEach((record) => this.put(record)));
+      runInQuickTransaction(this.sqlite, () => batch.forEach((record) => this.put(record)));
     }
   }
 

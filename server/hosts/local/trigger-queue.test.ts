@@ -149,7 +149,7 @@ it('waits before it repeats an event during which the server has stopped 20 time
   background.resume();
   await background.waitUntilIdle();
   expect(heard).toEqual([]);
-  vi.advanceTimersByTime(10 * 60_000);
+  vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
   await background.waitUntilIdle();
   expect(heard).toEqual(['shops/one']);

@@ -4,6 +4,7 @@ import { paramsOf, runFileTriggers, runTriggers } from '../../triggers/run.ts';
 import type { FileTrigger, NewFile, Trigger } from '../../triggers/trigger.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { EncodedFields } from '../../database/values.ts';
+import { runInQuickTransaction } from '../../database/file.ts';
 import { currentPerson, runOnBehalfOf } from '../../fair-turns.ts';
 import { toDoc } from './db.ts';
 
@@ -40,8 +41,11 @@ interface StoredEventRow {
 
 /** If the server was stopped fewer times than this while it handled an event, it repeats the event right after its next start. */
 const IMMEDIATE_TRIES = 20;
-/** How long the event waits from then on, in milliseconds. Doubles each time. */
-const FIRST_WAIT = 10 * 60_000;
+/**
+ * How long the event waits from then on, in milliseconds. Doubles each time. Short at first: the reason may be another event that
+ * was handled at the same time.
+ */
+const FIRST_WAIT = 30_000;
 const LONGEST_WAIT = 24 * 3_600_000;
 
 /**
@@ -106,11 +110,13 @@ export class TriggerQueue {
       "text ->> 'queue' AS queue, text ->> 'for' AS person, text ->> 'tries' AS tries";
     const rows = this.sqlite.prepare(`SELECT id, ${storedColumns} FROM news ORDER BY id`).all();
     for (const { id, queue, person, tries } of rows as unknown as StoredEventRow[]) {
+      const countTry = () =>
+        this.sqlite
+          .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
+          .run((tries ?? 0) + 1, id);
       const resumeEvent = () =>
         this.enqueue(id, queue, person, async () => {
-          this.sqlite
-            .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
-            .run((tries ?? 0) + 1, id);
+          runInQuickTransaction(this.sqlite, countTry);
           await this.run(id);
         });
       const delay = retryDelayAfter(tries ?? 0);

@@ -57,6 +57,8 @@ export class RichTextEditorComponent {
   readonly caption = input.required<string>();
   /** HTML; empty if there is no text. */
   readonly text = model.required<string>();
+  /** Whether the text belongs to a vendor. Nobody sees pictures in it, so the editor leaves them out too. */
+  readonly isVendors = input(false);
   /** Height of the text area, in pixels. */
   readonly height = input(200);
   /** Also offers links, undo and redo. */
@@ -128,7 +130,7 @@ export class RichTextEditorComponent {
       blockTag: 'P',
       // Squire also calls this for pasted HTML.
       sanitizeToDOMFragment: (html) =>
-        document.createRange().createContextualFragment(cleanHtml(html)),
+        document.createRange().createContextualFragment(cleanHtml(html, this.isVendors())),
     });
     editor.addEventListener('input', () => this.read());
     return editor;
