@@ -103,15 +103,6 @@ export class TestStore extends TestHost {
   }
 }
 
-/** Returns a random number generator for tests. The same seed gives the same numbers. */
-export function randomNumbers(seed: number): (sides: number) => number {
-  let state = seed;
-  return (sides) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % sides;
-  };
-}
-
 /** Returns the sum of the rows on an order's price card. */
 export const priceCardTotal = (order: Order): number =>
   order.totalMrp! +

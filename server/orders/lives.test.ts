@@ -23,7 +23,8 @@ import type { Bill } from '../papers/bill.ts';
 import { readInvoiceContext } from '../papers/invoice-context.ts';
 import { addUpBills, invoiceOf } from './test-bills.ts';
 import type { Order } from '../records.ts';
-import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '../test-store.ts';
+import { randomNumbers } from '../test-random.ts';
+import { openTestStore, priceCardTotal, type TestStore } from '../test-store.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 
 /** The store's products, each with the price of one unit without discounts, and the tax that is added to it. */

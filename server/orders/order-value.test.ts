@@ -6,7 +6,8 @@ import { cashOrTransferAmount } from '../../common/amount-due.ts';
 import { type Ledger, calculateRefund } from '../ledger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
-import { LAMP, randomNumbers, openTestStore, type TestStore, TEA } from '../test-store.ts';
+import { randomNumbers } from '../test-random.ts';
+import { LAMP, openTestStore, type TestStore, TEA } from '../test-store.ts';
 import type { OrderLedger } from './order-ledger.ts';
 import { type StartedSubscription, calculateOrderValue } from './order-value.ts';
 

@@ -5,14 +5,8 @@ import { isPaymentReceived, type WalletBalances } from '../../common/payment.ts'
 import { totalHeld } from '../ledger.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Order } from '../records.ts';
-import {
-  LAMP,
-  openTestStore,
-  randomNumbers,
-  receivedOutsideApp,
-  TEA,
-  type TestStore,
-} from '../test-store.ts';
+import { randomNumbers } from '../test-random.ts';
+import { LAMP, openTestStore, receivedOutsideApp, TEA, type TestStore } from '../test-store.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 let shop: TestStore;

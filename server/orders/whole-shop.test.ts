@@ -13,11 +13,11 @@ import { readInvoiceContext } from '../papers/invoice-context.ts';
 import { addUpBills, invoiceOf } from './test-bills.ts';
 import type { Line, Order } from '../records.ts';
 import { runDailyWork } from '../triggers/daily.ts';
+import { randomNumbers } from '../test-random.ts';
 import {
   LAMP,
   openTestStore,
   priceCardTotal,
-  randomNumbers,
   receivedOutsideApp,
   TEA,
   type TestStore,
