@@ -14,6 +14,7 @@ import { ServerFunctions } from '../core/network/server-functions';
 import type { StoredOrder } from '../orders/order';
 import { OrderOpener } from '../orders/order-opener.service';
 import { OrderService } from '../orders/order.service';
+import { UnfinishedOrders } from '../orders/unfinished-orders.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayForm } from './gateways/gateway';
 import type { GatewayPaymentMethod } from './gateways/gateways';
@@ -37,6 +38,7 @@ export class OrderPaymentService {
   private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
   private readonly paymentRunner = inject(PaymentRunnerService);
+  private readonly unfinishedOrders = inject(UnfinishedOrders);
 
   // ---- the customer pays
 
@@ -128,7 +130,7 @@ export class OrderPaymentService {
 
   /** Ends the checkout of a new order, and tells the customer that the order is placed. */
   async showOrderPlaced(id: string): Promise<void> {
-    await this.orders.endCheckout(id);
+    await this.unfinishedOrders.finish(id);
     await this.opener.showOrderPlaced(id);
   }
 

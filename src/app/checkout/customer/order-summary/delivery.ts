@@ -28,7 +28,7 @@ import type {
 } from '../../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import type { NewOrder } from '../../../orders/order';
-import { OrderService } from '../../../orders/order.service';
+import { UnfinishedOrders } from '../../../orders/unfinished-orders.service';
 import { Store } from '../../../settings/store.service';
 import type { CheckoutContext } from './checkout';
 
@@ -65,9 +65,9 @@ export interface ChosenDelivery {
 
 /** The types of delivery, days and time slots that the store offers for this order, and the customer's choice. */
 export class DeliveryChoices {
-  private readonly orders = inject(OrderService);
   private readonly service = inject(DeliverySettingsService);
   private readonly store = inject(Store);
+  private readonly unfinishedOrders = inject(UnfinishedOrders);
 
   private readonly storeSettings = signal<DeliveryChoiceRules>({});
   /** The store's time when the screen last checked which deliveries are still possible. */
@@ -98,7 +98,7 @@ export class DeliveryChoices {
 
   /** The time slot that is reserved for this order already, because its customer has come back from the payment. */
   private readonly reservedSlot = computed(() => {
-    const order = this.orders.findUnpaidOrder(this.checkout.products());
+    const order = this.unfinishedOrders.findUnpaid(this.checkout.products());
     if (!order || hasNothingReserved(order) || !order.scheduledTime) return undefined;
     const day = this.store.toLocalDate(order.scheduledDate);
     return day && { day: timeSlotDayId(day), time: order.scheduledTime };

@@ -20,6 +20,7 @@ import { DeliverySettingsService } from '../../../delivery/delivery-settings.ser
 import type { NewOrder, StoredOrder } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
+import { UnfinishedOrders } from '../../../orders/unfinished-orders.service';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Store } from '../../../settings/store.service';
@@ -171,8 +172,6 @@ async function openCheckout(): Promise<Checkout> {
       {
         provide: OrderService,
         useValue: {
-          findUnpaidOrder: () => undefined,
-          getNewOrderId: () => 'o1',
           explain: String,
           placeOrder: async (
             _lines: object,
@@ -197,6 +196,15 @@ async function openCheckout(): Promise<Checkout> {
         useValue: {
           now: () => new Date('2026-12-23T10:00'),
           settings: () => ({ allowImageUpload: {} }),
+        },
+      },
+      {
+        provide: UnfinishedOrders,
+        useValue: {
+          finishPaid: done,
+          findUnpaid: () => undefined,
+          getId: () => 'o1',
+          updateProducts: done,
         },
       },
       { provide: UserService, useValue: { getUserDetails: done } },
@@ -255,7 +263,7 @@ it("keeps the last piece that the customer's own unpaid order has reserved if an
   vi.spyOn(memory, 'get').mockResolvedValue(lines);
   const save = vi.spyOn(memory, 'set');
   const order = { autoConfirmOrder: true, status: 'Pending' } as StoredOrder;
-  vi.spyOn(TestBed.inject(OrderService), 'findUnpaidOrder').mockReturnValue(order);
+  vi.spyOn(TestBed.inject(UnfinishedOrders), 'findUnpaid').mockReturnValue(order);
   void page['refreshOrder']('goods');
   await pause();
   expect(save).toHaveBeenCalledWith(storedProductsInCart, [lastPiece]);

@@ -2,7 +2,7 @@ import { computed, effect, inject, signal, untracked } from '@angular/core';
 import type { OrderPreview } from '../../../../../common/placing.ts';
 import type { NewOrder } from '../../../orders/order';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
-import { OrderService } from '../../../orders/order.service';
+import { UnfinishedOrders } from '../../../orders/unfinished-orders.service';
 import { itemsTax, listPriceWithoutTax } from '../../../orders/order';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
@@ -42,8 +42,8 @@ export function findPriceDifferences(
 export class Totals {
   private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
-  private readonly orders = inject(OrderService);
   private readonly regions = inject(MultiRegionService);
+  private readonly unfinishedOrders = inject(UnfinishedOrders);
 
   /** Whether prices have loaded since the checkout was opened. */
   readonly isPriced = signal(false);
@@ -70,7 +70,7 @@ export class Totals {
     const products = this.checkout.products().map((line) => ({ ...line, commentMsg: '' }));
     const { deliveryOption, storePickupObj } = this.delivery.orderFields();
     return {
-      msgId: this.orders.getNewOrderId(this.checkout.userId(), products),
+      msgId: this.unfinishedOrders.getId(products),
       products,
       address: this.checkout.address(),
       couponId: this.discounts.coupon()?.couponId,
