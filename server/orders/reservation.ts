@@ -1,17 +1,13 @@
 // Reserves what an order needs: its products, a place in a delivery time slot, and one use of its coupon.
-import { canBePrepared, hasNothingReserved } from '../../common/order-status.ts';
-import type { OrderProblem } from '../../common/placing.ts';
+import { canBePrepared } from '../../common/order-status.ts';
 import type { Coupon } from '../../common/records.ts';
 import { availableLines } from '../../common/available-lines.ts';
 import { isId } from '../calls/arguments.ts';
 import { type Doc, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { readCurrentDeliveryRules } from './checkout.ts';
-import { findCouponUseProblem, hasReachedCouponLimit } from './coupon.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
-import { joinLineNames } from './priced-order.ts';
-import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
+import { deliverySlotOf, prepareSlotChange } from './slots.ts';
 import { excludeUnavailableStock, prepareRestock, prepareStockReservation } from './stock.ts';
 
 /** How long a customer who hasn't paid keeps the products of an order, or the seat of a booking, in milliseconds. */
@@ -22,7 +18,7 @@ export interface Reservation {
   take: () => Partial<OrderLedger>;
 }
 
-const readCoupon = async (documents: Transaction, coupon?: string) =>
+export const readCoupon = async (documents: Transaction, coupon?: string) =>
   isId(coupon) ? documents.get<Coupon>(`features/coupons/codes/${coupon}`) : undefined;
 
 /**
@@ -59,7 +55,7 @@ export async function prepareReservation(
 }
 
 /** Prepares to reserve what an existing order needs. `take` also notes that in the order. */
-async function prepareLateReservation(
+export async function prepareLateReservation(
   host: Host,
   documents: Transaction,
   { data: order, id, path }: Doc<Order>,
@@ -74,44 +70,6 @@ async function prepareLateReservation(
       return reservation.take();
     },
   };
-}
-
-/** Prepares to reserve what an unpaid order needs. Returns undefined if that is reserved already. */
-export const prepareMissingReservation = async (
-  host: Host,
-  documents: Transaction,
-  order: Doc<Order>,
-): Promise<Reservation | undefined> =>
-  hasNothingReserved(order.data) ? prepareLateReservation(host, documents, order) : undefined;
-
-/**
- * Returns why an order for which nothing is reserved can't be paid as it is. Others may have got its products, the last use of its
- * coupon, or its time slot in the meantime.
- */
-export async function findReservationProblem(
-  host: Host,
-  documents: Transaction,
-  { data: order, id }: Doc<Order>,
-  { missing }: Reservation,
-): Promise<OrderProblem | undefined> {
-  if (missing.length > 0) return { reason: 'goods', text: joinLineNames(missing) };
-  const storedCoupon = await readCoupon(documents, order.couponId);
-  const couponProblem =
-    storedCoupon && (await findCouponUseProblem(host, storedCoupon, { uid: order.userId, id }));
-  if (couponProblem) return { reason: 'coupon', coupon: couponProblem };
-  const rules = await readCurrentDeliveryRules(host, order.deliveryOption);
-  const isOnTime = await isDeliveryTimeAvailable(host, documents, order, rules);
-  return isOnTime ? undefined : { reason: 'time' };
-}
-
-/** Whether an order's coupon can't be used any more because its customer has used it for other orders in the meantime. */
-export async function hasUsedUpCoupon(
-  host: Host,
-  documents: Transaction,
-  { data: { couponId, userId: uid }, id }: Doc<Order>,
-): Promise<boolean> {
-  const coupon = await readCoupon(documents, couponId);
-  return coupon !== undefined && hasReachedCouponLimit(host, coupon, { uid, id });
 }
 
 /** Prepares to release everything that is reserved for an order. The returned function does so, and returns the ledger without it. */
