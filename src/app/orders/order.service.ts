@@ -129,7 +129,7 @@ export class OrderService {
     quotation?: StoredOrder,
   ): Promise<OrderProblem | undefined> {
     const { msgId: ownId, products, userId } = order;
-    const requestContent = [this.session.uid(), quotation?.id, userId, describeContent(products)];
+    const requestContent = [this.session.uid(), quotation?.id, describeContent(userId, products)];
     const seenPrice = quotation?.totalAmountToPaid;
     return this.staffRequest.send(
       requestContent,
