@@ -45,6 +45,12 @@ test('going back first closes a dialog, then returns through each screen', async
     await back('app-product-details');
     await expect(line).toBeVisible();
   }
+  await page.goForward();
+  await expect(page).toHaveURL(/product-details/);
+  await page.goForward();
+  await arrow('app-user-cart');
+  await arrow('app-product-details');
+  await expect(line).toBeVisible();
   await page.goBack();
   await expect(page).toHaveURL(/user-order-history/);
 
