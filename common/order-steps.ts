@@ -124,7 +124,7 @@ export type OrderState = Pick<
 
 /** Facts outside the order that also decide whether a step can be taken. */
 export interface OrderStepContext {
-  /** Milliseconds since the order was placed, or since the staff named its price or the customer accepted it. */
+  /** Milliseconds since the order was placed or, for a quotation, since the staff answered it or the customer accepted it. */
   age?: number;
   /** How long customers can cancel an order, as "minutes:seconds". */
   cancelTime?: string;

@@ -55,7 +55,7 @@ export type PaymentOutcome =
    * The store has rejected the booking that a transfer was made for. The staff check whether the money arrived, and refund it.
    */
   | 'goesBack'
-  /** The price or the fee is now higher than the customer was shown. With this result and all below, nothing was taken. */
+  /** The price or the fee is now higher than the customer was shown. With this result and all below, no money was taken. */
   | 'price'
   | Exclude<PaymentReadiness, 'open'>
   | 'failed';

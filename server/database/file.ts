@@ -94,8 +94,8 @@ export function runInTransaction(sqlite: DatabaseSync, work: () => void): void {
 }
 
 /**
- * Like `runInTransaction`, but doesn't wait for the disk, which often takes longer than the changes themselves. A power cut may undo
- * them, but only together with all later changes. So triggers can use this: their event is deleted later, and is then repeated.
+ * Like `runInTransaction`, but doesn't wait for the disk, which often takes longer than the changes. A power cut may undo them,
+ * but only together with all later changes. So triggers can use this: their event is then still stored, and is repeated.
  */
 export function runInQuickTransaction(sqlite: DatabaseSync, work: () => void): void {
   sqlite.exec('PRAGMA synchronous = NORMAL');

@@ -73,7 +73,7 @@ async function createPage(
   };
   const order = await callGateway<Order>(api, '/orders', { json });
   if (!order) throw new Error(`Cashfree takes no ${amount} ${currency}.`);
-  // Cashfree has no URL for a payment, only a script that leads there. A page of the app runs it.
+  // Cashfree returns no URL of its payment page. Only its script can open that page, so a page of the app runs the script.
   const query = new URLSearchParams({ mode: api.mode, session: order.payment_session_id });
   const page = `${publicAddress}/assets/pay/cashfree.html?${query.toString()}`;
   return { id: order.order_id, page };

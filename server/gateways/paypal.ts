@@ -50,10 +50,7 @@ const formatAmount = (amount: number, currency: string) =>
 const sumOf = (transactions: { amount: Money }[]) =>
   transactions.reduce((sum, { amount }) => sum + Number(amount.value), 0);
 
-/**
- * Signs in to PayPal's live server, or to its sandbox if that doesn't know the keys. The keys themselves don't show where they
- * belong.
- */
+/** Signs in to PayPal's live server or, if that doesn't know the keys, to its sandbox. The keys don't show where they belong. */
 const signIn = (keys: Keys): Promise<GatewayApi> =>
   signInTo('https://api-m.paypal.com', keys).catch((error: unknown) => {
     if (error instanceof InvalidKeysError)
@@ -74,7 +71,7 @@ async function createOrder(
   { amount, currency }: NewOrder,
   details?: object,
 ): Promise<GatewayOrder> {
-  // PayPal refuses an order with a `payment_source` that has no such ID.
+  // PayPal requires this ID for orders with a `payment_source`.
   const api = { url, headers: { ...headers, 'paypal-request-id': randomUUID() } };
   const money: Money = { currency_code: currency, value: formatAmount(amount, currency) };
   const json = { intent: 'CAPTURE', purchase_units: [{ amount: money }], ...details };

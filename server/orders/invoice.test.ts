@@ -134,7 +134,7 @@ it('takes the tax from what is paid for a line, and shows price and discounts wi
     ['Tax', 22.88],
     ['Total', 150],
   ]);
-  // The app shows the tax in the order.
+  // The app shows this as the tax of the order.
   expect(amounts.defaultGst).toBeCloseTo(22.88);
 });
 

@@ -173,7 +173,7 @@ async function prepareOrder(
   };
 }
 
-/** Returns the order's record at its present price. Keeps what a new version of the `storedOrder` doesn't change. */
+/** Returns the order's record at its present price. If it replaces the `storedOrder`, `pickKeptFields` decides what stays. */
 async function createOrder(
   host: Host,
   documents: Transaction,

@@ -12,7 +12,7 @@ import { prepareLateReservation, readCoupon } from './reservation.ts';
 import { isDeliveryTimeAvailable } from './slots.ts';
 import { hasTooManyUnpaidOrders } from './unpaid-limit.ts';
 
-/** Keeps what an order has reserved for another half an hour. Call this when its customer begins to pay. */
+/** Prolongs what an order has reserved until half an hour from now. Call this when its customer begins to pay. */
 export const keepReservation = (host: Host, documents: Transaction, id: string): void =>
   documents.set(orderLedgerPath(id), { keptAt: host.now() }, { merge: true });
 
@@ -26,11 +26,11 @@ interface CheckedOrder {
 
 type Check = (checkedOrder: CheckedOrder) => Promise<OrderProblem | undefined>;
 
-/** Why an order can't be reserved again as it is. Others may have got what it needs in the meantime. */
+/** Each check returns why an order can't be reserved again. Others may have bought its products since, for example. */
 const checks = {
   async closed({ host, order }) {
     const { shopInactive, inactiveMsg } = await readSettings(host.db, 'settings/store');
-    // Quotations can be accepted, because the staff have agreed to supply them.
+    // Quotations can be accepted even if the store is closed, because the staff have agreed to supply them.
     const isClosed = shopInactive && order.data.orderType !== 'quotation';
     return isClosed ? { reason: 'closed', text: inactiveMsg } : undefined;
   },
@@ -60,7 +60,7 @@ const checks = {
   },
 } satisfies Record<string, Check>;
 
-/** What is checked before an order is reserved again, by who needs that. Money that has already moved is refused for less. */
+/** The checks before an order is reserved again. If money has already moved, fewer problems stop the payment. */
 const checksByOccasion = {
   /** The customer is about to pay. */
   start: ['closed', 'goods', 'coupon', 'time', 'unpaid'],
@@ -75,8 +75,8 @@ const checksByOccasion = {
 } satisfies Record<string, (keyof typeof checks)[]>;
 
 /**
- * Prepares to reserve what an unpaid order needs. `take` is undefined if that is still reserved, or if there is a `problem`. Call it
- * in the same transaction; it returns what to change in the order's ledger.
+ * Prepares to reserve again what an unpaid order needs. `take` does so in the same transaction, and returns what to change in the
+ * order's ledger. It is undefined if everything is still reserved, or if there is a `problem`.
  */
 export async function prepareRenewal(
   host: Host,

@@ -42,8 +42,8 @@ interface StoredEventRow {
 /** If the server was stopped fewer times than this while it handled an event, it repeats the event right after its next start. */
 const IMMEDIATE_TRIES = 20;
 /**
- * How long the event waits from then on, in milliseconds. Doubles each time. Short at first: the reason may be another event that
- * was handled at the same time.
+ * How long the event waits after `IMMEDIATE_TRIES`, in milliseconds. Doubles with each further try. Short at first, because
+ * another event that was handled at the same time may have stopped the server.
  */
 const FIRST_WAIT = 30_000;
 const LONGEST_WAIT = 24 * 3_600_000;

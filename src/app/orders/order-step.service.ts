@@ -106,7 +106,7 @@ export class OrderStepService {
 
   private createStepContext(order: StoredOrder, now: number): OrderStepContext {
     const { codAvailable, createdAt, answeredAt } = order;
-    // The customer may accept a quotation long after its answer, which sets `createdAt` again.
+    // When a customer accepts a quotation, `createdAt` is set again, maybe long after the staff's answer.
     const startTimes = [createdAt, answeredAt].map((time) => toDate(time)?.getTime() ?? 0);
     const paymentSettings = this.payments.value();
     return {

@@ -10,7 +10,7 @@ import { Session } from '../core/session';
 import { OrderRecordsService } from './order-records.service';
 import { UnfinishedOrders } from './unfinished-orders.service';
 
-/** Report changes of the orders, as the server does. */
+/** The listeners to the orders, by the orders' ids. A call reports a change, as the server does. */
 const reports = new Map<string, (order: object | undefined) => void>();
 
 /** Starts the app. */

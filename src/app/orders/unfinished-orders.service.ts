@@ -14,8 +14,7 @@ import { OrderRecordsService } from './order-records.service';
 interface SentOrder {
   id: string;
   /**
-   * Its customer, products, variants and quantities. If the same are ordered again before this order is finished, it is the same
-   * order.
+   * Its customer, products, variants and quantities. A checkout with the same content continues this order until it is finished.
    */
   content: string;
   /** In milliseconds. */
@@ -78,7 +77,7 @@ export class UnfinishedOrders {
     this.sentOrders = orders.filter(({ sentAt }) => Date.now() - sentAt < dayInMs);
   }
 
-  /** Changes the orders here and on the phone, where another tab may have added some. */
+  /** Changes the sent orders here and in the phone's memory, where another tab may have added some. */
   private async change(change: (orders: SentOrder[]) => SentOrder[]): Promise<void> {
     this.sentOrders = change(this.sentOrders);
     const storedOrders = (await this.memory.get(storedSentOrders)) ?? [];
@@ -101,7 +100,7 @@ export class UnfinishedOrders {
 
   /**
    * Returns the unpaid order that a checkout with these products continues. The server has already taken its products out of the
-   * cart, and reserved them.
+   * cart, and may still keep them reserved.
    */
   findUnpaid(products: OrderLine[]): StoredOrder | undefined {
     const id = this.getId(products);
@@ -130,8 +129,8 @@ export class UnfinishedOrders {
   }
 
   /**
-   * Finishes the orders that have been paid or cancelled since the app was closed or reloaded, also elsewhere. Resolves when their
-   * states are known.
+   * Finishes the orders that were paid or cancelled while the app was closed, or on another phone. Resolves when all their states
+   * are known.
    */
   async finishPaid(): Promise<void> {
     await this.isLoaded;

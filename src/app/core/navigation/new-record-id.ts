@@ -16,7 +16,7 @@ export class NewRecordId {
 
   constructor() {
     const { newRecord } = inject(Router).currentNavigation()?.extras.state ?? {};
-    // If somebody else signs in in the same browser, the history still has the ID of the last user's record.
+    // If somebody else has signed in since, the browser's history still has the ID of the last user's record.
     this.change(newRecord?.uid === this.uid() ? newRecord.id : newId());
   }
 

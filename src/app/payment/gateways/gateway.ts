@@ -64,8 +64,8 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
     isSecret?: boolean;
   }[];
   /**
-   * Whether customers pay on the gateway's own page, which opens on top of the app. `form` and `pay` depend on this. True for most
-   * gateways in the phone apps, because they don't support their forms, buttons and checkouts inside apps.
+   * Whether customers pay on the gateway's own page, which opens on top of the app. `form` and `pay` depend on this. True for
+   * most gateways in the phone apps, because their forms, buttons and checkouts aren't supported there.
    */
   readonly opensOwnPage?: boolean;
   /** A screen that the customer fills in before the payment. Its input is `form`. Missing if the gateway `opensOwnPage`. */

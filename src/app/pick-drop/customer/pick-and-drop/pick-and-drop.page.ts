@@ -246,7 +246,7 @@ export default class PickAndDropPage {
     this.changeCost('less_than');
     this.isHistoryChosen.set(true);
     await this.shared.presentMessage('', this.labels.text(outcome));
-    // Only now does the customer know that the parcel was ordered.
+    // Not before the message: customers who reload the page without having seen it may order the parcel again.
     this.parcelId.change();
     await this.terms.load();
   }
