@@ -6,7 +6,10 @@ it.each([
   ['3511 AB', '3511 AC', true],
   ['110 001', '110002', false],
   ['North', '', false],
-])('reads the imported pincode "%s" of a region like those of addresses', (stored, typed, isIn) => {
-  const region = { name: 'Centre', active: true, pincodes: [stored as never] };
-  expect(isPincodeInRegion(region, typed)).toBe(isIn);
-});
+])(
+  'compares an imported pincode of a region, "%s", with an address in %s',
+  (stored, typed, isIn) => {
+    const region = { name: 'Centre', active: true, pincodes: [stored as never] };
+    expect(isPincodeInRegion(region, typed)).toBe(isIn);
+  },
+);

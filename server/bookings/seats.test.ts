@@ -117,7 +117,7 @@ it('books an unpaid booking again at the present price, and reserves its seat fo
   expect(await bookSeat(shop, 'b3', 'rahul')).toMatchObject({ problem: { reason: 'time' } });
 });
 
-it('takes no payment at the price of a sale a day after it has ended, also for a service without a time slot', async () => {
+it('lets customers pay the lower price of an unpaid booking for only a day, also without a time slot', async () => {
   const shop = await openTestStore();
   await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, prodPrice: 90 });
   await bookSeat(shop, 'b1', 'meera');

@@ -22,7 +22,7 @@ it.each([
   ['orders/o1', orderLedgerPath('o1'), order, 'Cancelled'],
   ['bookings/b1', ledgerPath('bookings/b1'), booking, 'rejected'],
 ])(
-  'draws the papers of %s that the server had only numbered when it stopped',
+  'draws the invoice and the credit note of %s after a restart if they only had a number',
   async (path, ledger, data, endStatus) => {
     let shop = await openTestStore();
     const stopWhileDrawing = async (kind: keyof BillNumbers, change: () => Promise<void>) => {

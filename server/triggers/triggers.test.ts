@@ -679,7 +679,7 @@ it("makes a vendor's products and their colours unavailable while the vendor is 
   }
 });
 
-it('replaces imported texts such as "false", which would count as true, and texts instead of lists', async () => {
+it('converts imported texts such as "false", which would count as true, and single texts in place of lists', async () => {
   const coupon = 'features/coupons/codes/ten';
   const vendor = 'features/multiVendor/vendors/lotte';
   await shop.db.set(coupon, {

@@ -164,7 +164,7 @@ it("fills in a delivery code that couldn't be sent when the agent tries again, b
   expect(filledIn).toEqual([undefined, undefined, 2222]);
 });
 
-it('needs the code only once if the agent records the cash first, also after a restart', async () => {
+it('asks for the delivery code only once if the agent records the cash first, also after a restart', async () => {
   const atDoor = openAtDoor(unpaid, true, ['yes', 1111, 2222]);
   expect(await TestBed.inject(DeliveryService).receiveCash(unpaid as StoredOrder)).toBe(true);
   expect(atDoor.calls).toEqual(['noteReceived 100 1111', 'noteReceived 100 2222']);

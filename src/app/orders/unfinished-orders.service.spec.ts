@@ -101,7 +101,7 @@ it.each([
   },
 );
 
-it('continues an order with the products that are left, but not if one of them is ordered again', async () => {
+it('continues an order that has lost a product, but not if the customer orders only one of its products', async () => {
   const orders = open();
   const id = await orders.storeId(lines('lamp', 'tea'), true);
   report(id, 'Pending');
@@ -110,7 +110,7 @@ it('continues an order with the products that are left, but not if one of them i
   expect(orders.findUnpaid(lines('tea'))).toMatchObject({ id });
 });
 
-it("recognises an unpaid order also later, but doesn't take another one for a lost one after an hour", async () => {
+it('continues an unpaid order at any time, but retries an order without a response only for an hour', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const orders = open();
   const unpaidId = await orders.storeId(lines('tea'), true);

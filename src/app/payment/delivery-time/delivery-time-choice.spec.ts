@@ -81,7 +81,7 @@ it('asks for a new time if the agreed one is over, even if the store requires no
   expect(other.orderFields()).toEqual({ scheduledDate: '', scheduledTime: '' });
 });
 
-it('offers no delivery time for a subscription that is bought on its own, which has delivery days', async () => {
+it('offers no delivery time if only a subscription was ordered, because it has delivery days of its own', async () => {
   const isOffered = async (...orderTypes: string[]) => {
     TestBed.resetTestingModule();
     const products = orderTypes.map((orderType) => ({ orderType, quantity: 1 }));
