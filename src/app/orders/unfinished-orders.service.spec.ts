@@ -123,6 +123,19 @@ it('opens a new checkout of the same products if their earlier order was paid on
   vi.useRealTimers();
 });
 
+it('finishes several orders at the same moment', async () => {
+  const firstRun = open();
+  const products = ['tea', 'lamp', 'rice'].map((product) => lines(product));
+  const ids: string[] = [];
+  for (const product of products) ids.push(await firstRun.storeId(product, true));
+  const orders = open();
+  const whenFinished = orders.finishPaid();
+  await expect.poll(() => reports.size).toBe(3);
+  for (const id of ids) report(id, 'Confirmed');
+  await whenFinished;
+  for (const product of products) expect(ids).not.toContain(await orders.storeId(product, true));
+});
+
 it('continues an order that was sent in another tab', async () => {
   const [firstTab, secondTab] = [open(), open()];
   const id = await firstTab.storeId(lines('tea'), false);

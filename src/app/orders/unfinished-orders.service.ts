@@ -65,6 +65,7 @@ export class UnfinishedOrders {
   private newOrderId = newId();
   /** Kept after a sign-out. The same customer may sign in again, and repeat an order whose response got lost. */
   private sentOrders: SentOrder[] = [];
+  private lastChange = Promise.resolve();
   private readonly unpaidOrders = signal<StoredOrder[]>([]);
   private readonly listeners = new Map<string, { whenKnown: Promise<void>; stop: () => void }>();
 
@@ -86,8 +87,12 @@ export class UnfinishedOrders {
   /** Changes the sent orders here and in the phone's memory, where another tab may have added some. */
   private async change(change: (orders: SentOrder[]) => SentOrder[]): Promise<void> {
     this.sentOrders = change(this.sentOrders);
-    const storedOrders = (await this.memory.get(storedSentOrders)) ?? [];
-    await this.memory.set(storedSentOrders, change(storedOrders));
+    // One at a time, because several orders may finish at the same moment.
+    this.lastChange = this.lastChange.then(async () => {
+      const storedOrders = (await this.memory.get(storedSentOrders)) ?? [];
+      await this.memory.set(storedSentOrders, change(storedOrders));
+    });
+    await this.lastChange;
   }
 
   private readonly describe = (products: OrderLine[]) =>
