@@ -27,12 +27,16 @@ export type NewBooking = Omit<BookingRecord<Date>, 'createdAt'>;
 
 const productTypeByKind = { bookings: 'booking', appointments: 'appointment' } as const;
 
-/** Returns the service with its price for this customer, or why it can't be booked. */
+/**
+ * Returns the service with its price for this customer, or why it can't be booked. With `isBooked`, the customer has booked it
+ * before, so it doesn't matter whether the store is closed now.
+ */
 export async function readServiceOffer(
   host: Host,
   kind: BookingKind,
   input: BookingInput,
   uid: string,
+  isBooked = false,
 ): Promise<ServiceOffer | BookingProblem> {
   const [{ shopInactive, inactiveMsg }, features, { isGstApplicable }, buyer, productDoc] =
     await Promise.all([
@@ -42,7 +46,7 @@ export async function readServiceOffer(
       readBuyer(host, uid),
       host.db.get<Product>(`products/${input.item.id}`),
     ]);
-  if (shopInactive) return { reason: 'closed', text: inactiveMsg };
+  if (shopInactive && !isBooked) return { reason: 'closed', text: inactiveMsg };
   if (kind === 'appointments' && !features.appointmentFeature) return { reason: 'goods' };
   if (productDoc?.data.productType !== productTypeByKind[kind]) return { reason: 'goods' };
   const product = productDoc.data;

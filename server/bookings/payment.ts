@@ -292,12 +292,8 @@ async function isPriceValid(
   const isRecent = agreedAt && paidAt.getTime() - agreedAt.getTime() < dayInMs;
   if (!item || status !== 'pending' || isRecent) return true;
   const { id, variant, addOns } = item;
-  const offer = await readServiceOffer(
-    host,
-    'bookings',
-    { item: { id, variant, addOns } },
-    user!.id,
-  );
+  const input = { item: { id, variant, addOns } };
+  const offer = await readServiceOffer(host, 'bookings', input, user!.id, true);
   return !('reason' in offer) && isPriceAccepted(offer.price, item.price);
 }
 

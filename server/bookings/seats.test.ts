@@ -137,6 +137,18 @@ it('lets customers pay the lower price of an unpaid booking for only a day, also
   expect(await shop.payOnline(90, { kind: 'bookings', id: 'b1' })).toBe('settled');
 });
 
+it('lets customers pay for a booking after a day also while the store is closed, but not at a lower price', async () => {
+  const shop = await openTestStore();
+  await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true });
+  await bookSeat(shop, 'b1', 'meera');
+  await shop.db.update('settings/store', { shopInactive: true });
+  shop.time = new Date(shop.time.getTime() + 25 * 3_600_000);
+  const prepare = () => shop.call('bookings-keepBookedSlot', { id: 'b1' }, 'meera');
+  expect(await prepare()).toEqual({ status: 'open' });
+  await shop.db.update('products/haircut', { prodPrice: 250 });
+  expect(await prepare()).toEqual({ status: 'price' });
+});
+
 it('keeps the seat of a customer who has paid', async () => {
   const shop = await openTestStore();
   await shop.db.set('products/haircut', { ...HAIRCUT, allowPayment: true, scheduleData: week });

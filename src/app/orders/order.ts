@@ -1,4 +1,4 @@
-import type { LineTax } from '../../../common/money.ts';
+import { type LineTax, roundToCents } from '../../../common/money.ts';
 import {
   type OrderStatus,
   hasEndedEarly,
@@ -204,9 +204,12 @@ export function subscriptionNotStartedReason(order: Order, line: OrderLine): Lab
 
 type Taxes = Pick<Order, 'defaultGst' | 'deliveryGstObj'>;
 
-/** Returns the tax on the products, without the tax on charges. */
+/**
+ * Returns the tax on the products, without the tax on charges. Rounds it, because a coupon for the whole price may leave the tax on a
+ * fraction of a cent, and the price would then have a row for a tax of 0.
+ */
 export const itemsTax = ({ defaultGst, deliveryGstObj: chargeTaxes }: Taxes): number =>
-  defaultGst - (chargeTaxes?.total ?? 0) - (chargeTaxes?.extraChargeGst ?? 0);
+  roundToCents(defaultGst - (chargeTaxes?.total ?? 0) - (chargeTaxes?.extraChargeGst ?? 0));
 
 /** Returns the list price without the tax on the products, which has a row of its own. */
 export const listPriceWithoutTax = (order: Taxes & Pick<Order, 'totalMrp'>): number =>

@@ -32,6 +32,12 @@ it('shows the list price without tax, and the tax in a row of its own', () => {
   expect([goods?.amount, tax?.title, tax?.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
 
+it('has no row for a tax of less than a cent, which is left if a coupon pays for all products', () => {
+  const taxes = { defaultGst: 3.0009763, deliveryGstObj: { value: 5, total: 3 } };
+  const rows = createPriceRows({ ...plain, ...taxes }, 'ORDER_PAYMENT', 'GST');
+  expect(rows.map(({ amount }) => amount)).toEqual([590, undefined, 500]);
+});
+
 it.each<[string, PriceLabelSection, Partial<Order>, string[]]>([
   ['free delivery', 'ORDER_DETAILS', {}, ['delivery free', 'total_amount 500']],
   [
