@@ -173,3 +173,10 @@ it("doesn't continue an order of the customer who used the phone before", async 
   expect(orders.getId(lines('tea'))).not.toBe(id);
   expect(reports.size).toBe(0);
 });
+
+it('continues an unpaid order if its products are added to the cart again in another sequence', async () => {
+  const orders = open();
+  const id = await orders.storeId(lines('lamp', 'tea'), true);
+  report(id, 'Pending');
+  expect(orders.findUnpaid(lines('tea', 'lamp'))).toMatchObject({ id });
+});
