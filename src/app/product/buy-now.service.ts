@@ -50,7 +50,7 @@ export class BuyNowService {
       status: false,
     }));
     if (await this.warnIfUnavailable([...deletedLines, ...cartList])) return;
-    await this.opener.open(cartList, true);
+    await this.opener.goToCheckoutPage('order-summary', cartList, true);
   }
 
   /** Returns whether one of the lines can't be ordered, and tells the customer why. */

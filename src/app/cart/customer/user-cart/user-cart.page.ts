@@ -265,7 +265,8 @@ export default class UserCartPage {
     if (problem && !(await this.offerPickup(problem, lines))) return;
     this.cartBtnLoader.set(true);
     try {
-      await this.opener.open(lines, false, isQuotation ? 'quotation-checkout' : 'order-summary');
+      const route = isQuotation ? 'quotation-checkout' : 'order-summary';
+      await this.opener.goToCheckoutPage(route, lines);
     } finally {
       // The checkout's code can't be loaded without a connection. The customer can then tap again.
       this.cartBtnLoader.set(false);
