@@ -80,6 +80,8 @@ it.each(['Confirmed', 'Cancelled'])(
     report(id, 'Pending');
     expect(orders.findUnpaid(tea)).toMatchObject({ id });
     expect(await isCheckoutOpen()).toBe(true);
+    // The customer goes back to the cart, and opens the checkout again.
+    await checkOut(tea);
     report(id, status);
     await expect.poll(isCheckoutOpen).toBe(false);
     expect(orders.getId(tea)).not.toBe(id);
@@ -96,10 +98,10 @@ it.each([
     await checkOut(tea);
     const id = await open().storeId(tea, true);
     const orders = open();
-    const isKnown = orders.finishPaid();
+    const whenFinished = orders.finishPaid();
     await expect.poll(() => reports.has(id)).toBe(true);
     report(id, status);
-    await isKnown;
+    await whenFinished;
     expect(await isCheckoutOpen()).toBe(isContinued);
     expect(orders.getId(tea) === id).toBe(isContinued);
   },
