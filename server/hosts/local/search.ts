@@ -106,7 +106,7 @@ function countErrors(word: string, term: string): number {
  * The version of the index. Increase it after a change of `entryOf` or of `splitIntoWords`: each store then creates its index
  * again.
  */
-const VERSION = 5;
+const VERSION = 7;
 
 /** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
 const TERMS_TABLE_SQL = `CREATE VIRTUAL TABLE search_terms /* version ${VERSION} */ USING fts5 (
