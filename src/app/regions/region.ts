@@ -26,7 +26,7 @@ export interface SelectedRegion {
   id: string;
   name: string;
   /** As typed by the customer. */
-  pincode?: number | null;
+  pincode?: string | null;
   vendorId?: string | null;
 }
 
