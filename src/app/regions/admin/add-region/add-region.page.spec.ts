@@ -13,7 +13,7 @@ it.each([
   ['', []],
   // Without its pincode, the region would serve every address.
   ['110001, 110002', undefined],
-  ['SW1A 1AA', undefined],
+  ['SW1A 1AA', ['SW1A1AA']],
 ])(
   'when "%s" is typed as a pincode, saves the region with the pincodes %o',
   async (typed, saved) => {
