@@ -186,6 +186,16 @@ test("the store's pop-up waits for the home page if a link opens a product first
   }
 });
 
+test('only the home page starts with a coloured header', async ({ page }) => {
+  // The app's first frame stays until its main program has loaded.
+  await page.route(/\/main-[^/]+\.js$/, () => {});
+  const header = page.locator('#first-frame header');
+  await page.goto('/', { waitUntil: 'commit' });
+  await expect(header).not.toHaveCSS('background-color', 'rgb(255, 255, 255)');
+  await page.goto('/tabs/tabs/admin-orders', { waitUntil: 'commit' });
+  await expect(header).toHaveCSS('background-color', 'rgb(255, 255, 255)');
+});
+
 test('reports a start that fails because of corrupt stored data, and the next one works', async ({
   page,
 }) => {
