@@ -32,6 +32,15 @@ it.each([
   ]);
 });
 
+it('groups rupees in lakhs in every Indian language', () => {
+  const codes = 'bn en gu hi kn ml mr ne or pa sd ta te ur'.split(' ');
+  const shownAmounts = codes.map((code) => {
+    language.set(code);
+    return showAmount(1234567.5, 'INR').replace(/[\u2068\u2069]/g, '');
+  });
+  expect(new Set(shownAmounts)).toEqual(new Set(['₹12,34,567.50']));
+});
+
 it.each([
   ['42', '₹42.00'],
   ['', '₹0.00'],
