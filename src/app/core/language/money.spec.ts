@@ -124,6 +124,15 @@ it.each(['KWD', 'LYD', 'TND'])('in Arabic, reads 2.525 in %s as two and a half d
   expect(parseTypedNumber('2.525', dinar)).toBe('2.525');
 });
 
+it.each([
+  ['ar', 'SAR'],
+  ['ur', 'INR'],
+  ['de', 'CHF'],
+])('reads an amount that was copied from the screen, in the language %s', (code, currency) => {
+  language.set(code);
+  expect(parseTypedNumber(showAmount(1234.5, currency), currency)).toBe('1234.50');
+});
+
 it('formats a number for a form field with the decimal mark of the language', () => {
   const written = ['en', 'de'].map((code) => {
     language.set(code);
