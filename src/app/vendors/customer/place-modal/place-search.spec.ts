@@ -45,6 +45,9 @@ it('suggests places without Google', async () => {
   document.body.replaceChildren(field);
   await suggestPlaces(field, picked, failed, '');
   expect(document.querySelectorAll('option').length).toBeGreaterThan(100);
+  type('jaipur ', 'change');
+  const jaipur = { place: 'Jaipur', lat: 26.9124, lng: 75.7873 };
+  await expect.poll(() => picked.mock.calls).toContainEqual([jaipur]);
 });
 
 it('reports an error of Google Maps only when a place is picked', async () => {
