@@ -51,9 +51,12 @@ export async function readRegion(
 const findRegionBy = async (db: Db, field: keyof RegionRecord, value: unknown) =>
   (await db.query<RegionRecord>(REGIONS, { where: [[field, '==', value]], limit: 1 }))[0];
 
-/** Whether an address is in a region. Also true if the address isn't known yet. */
+/**
+ * Whether an address is in a region. Also true if the address isn't known yet. Regions may list towns by name, because some
+ * countries have no pincodes.
+ */
 const isInRegion = (region: RegionRecord, address?: Address): boolean =>
-  !address || isPincodeInRegion(region, address.pincode);
+  !address || [address.pincode, address.city].some((area) => isPincodeInRegion(region, area));
 
 /** Whether the customer's region delivers to an address. Also true for customers without a region. */
 export const isServedByRegion = (region?: CustomerRegion, address?: Address): boolean =>
