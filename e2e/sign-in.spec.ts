@@ -112,6 +112,22 @@ test("the next user of a phone doesn't see the last user's cart and address", as
   await expect(form.getByLabel(en.NEW_ADDRESS.address)).toHaveValue('');
 });
 
+test("the next user of a browser can't go back to an address that the last user has edited", async ({
+  page,
+}) => {
+  await signIn(page, people.customer);
+  await page.goto('/user-addresses');
+  await page.getByText(en.USER_ADDRESSES.edit, { exact: true }).first().click();
+  const address = page.locator('app-new-address').getByLabel(en.NEW_ADDRESS.address);
+  await expect(address).toHaveValue('31 Lake View');
+  await page.goto('/');
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, SIDEMENU.logout).click();
+  await button(page, en.SHARED.ok).click();
+  await page.goBack();
+  await expect(address).toHaveValue('');
+});
+
 const tabsOf = {
   admin: [SIDEMENU.orders, SIDEMENU.messages, SIDEMENU.users],
   manager: [],
