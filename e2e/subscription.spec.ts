@@ -27,6 +27,8 @@ test('a subscription starts when the cash for its order is collected', async ({ 
     .first()
     .click();
   const plan = customer.locator('app-subscription-form');
+  // Screen readers also read the quantity.
+  await expect(button(customer, `${en.CREATE_SUBSCRIPTION.enter_qty} 1`)).toBeVisible();
   const subscribe = plan.getByRole('button', { name: en.CREATE_SUBSCRIPTION.subscribe });
   const deliveries = plan.getByRole('textbox', { name: en.CREATE_SUBSCRIPTION.enter_value });
   await deliveries.fill('ten');
