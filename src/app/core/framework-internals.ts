@@ -54,6 +54,27 @@ export function interceptSwipeBack(element: Element, takeOver: () => boolean): v
   };
 }
 
+/**
+ * Tells a screen that it is open again after somebody has begun to swipe back, as on iPhones, but has let go too early. Ionic only
+ * tells it at the beginning of the swipe that it is being left.
+ */
+export function reopenScreensAfterCancelledSwipes(): void {
+  const changedHandlers = new WeakSet<object>();
+  let leftScreen: Element;
+  const prepare = ({ target }: Event) => {
+    leftScreen = target as Element;
+    const swipeHandler = leftScreen.closest('ion-router-outlet')?.swipeHandler;
+    if (!swipeHandler || changedHandlers.has(swipeHandler)) return;
+    changedHandlers.add(swipeHandler);
+    const endSwipe = swipeHandler.onEnd.bind(swipeHandler);
+    swipeHandler.onEnd = (isLeft) => {
+      endSwipe(isLeft);
+      if (!isLeft) leftScreen.dispatchEvent(new CustomEvent('ionViewWillEnter'));
+    };
+  };
+  document.addEventListener('ionViewWillLeave', prepare, { capture: true });
+}
+
 /** Focuses an `ion-button`, which can't be focused itself. */
 export const focusButton = (button: Element): void =>
   button.shadowRoot?.querySelector('button')?.focus();
