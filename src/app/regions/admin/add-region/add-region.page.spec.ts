@@ -18,6 +18,7 @@ it.each([
   ['INR', 'Rohini', undefined],
   ['GBP', 'SW1A 1AA', ['SW1A1AA']],
   ['EGP', 'الدقي', ['الدقي']],
+  ['EGP', '6 أكتوبر', ['6اكتوبر']],
 ])(
   'in a store that sells in %s, when "%s" is typed as a pincode, saves the region with the pincodes %o',
   async (currencyCode, typed, saved) => {
