@@ -16,9 +16,9 @@ it.each([
   ['INR', '110001, 110002', undefined],
   // Customers in India only enter numbers, so nobody could order.
   ['INR', 'Rohini', undefined],
-  ['GBP', 'SW1A 1AA', ['SW1A1AA']],
+  ['GBP', 'SW1A 1AA', ['SW1A 1AA']],
   ['EGP', 'الدقي', ['الدقي']],
-  ['EGP', '6 أكتوبر', ['6اكتوبر']],
+  ['EGP', '6 أكتوبر', ['6 أكتوبر']],
 ])(
   'in a store that sells in %s, when "%s" is typed as a pincode, saves the region with the pincodes %o',
   async (currencyCode, typed, saved) => {
