@@ -112,10 +112,14 @@ test("the next user of a phone doesn't see the last user's cart and address", as
   await expect(form.getByLabel(en.NEW_ADDRESS.address)).toHaveValue('');
 });
 
-test("the next user of a browser can't go back to an address that the last user has edited", async ({
+test("the next user of a browser can't go back to what the last user has searched for, or to an address that they have edited", async ({
   page,
 }) => {
   await signIn(page, people.customer);
+  await page.goto('/search-items');
+  const search = page.locator('app-search-items input');
+  await search.fill('tomato');
+  await expect(page.locator('app-search-items').getByText('Tomatoes')).toBeVisible();
   await page.goto('/user-addresses');
   await page.getByText(en.USER_ADDRESSES.edit, { exact: true }).first().click();
   const address = page.locator('app-new-address').getByLabel(en.NEW_ADDRESS.address);
@@ -126,6 +130,9 @@ test("the next user of a browser can't go back to an address that the last user 
   await button(page, en.SHARED.ok).click();
   await page.goBack();
   await expect(address).toHaveValue('');
+  await page.goBack();
+  await page.goBack();
+  await expect(search).toHaveValue('');
 });
 
 const tabsOf = {
