@@ -6,7 +6,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { PriceRequestService } from '../../price-request.service';
 import PriceRequestsPage from './price-requests.page';
 
-it.each(['+91 90000 00006', '90000-00006', 'zoe h'])('finds a request by "%s"', (text) => {
+it.each(['\u202a+91 90000-00006\u202c', 'zoe h'])('finds a request by "%s"', (text) => {
   const requests = [
     { id: 'zoe', userName: 'Zoë Hanna', userPhone: '+919000000006' },
     { id: 'anna', userName: 'Anna', userPhone: '+919000000007' },

@@ -50,8 +50,8 @@ export default class PriceRequestsPage {
   );
   protected readonly searchRequest = signal('');
   protected readonly filteredRequests = computed(() => {
-    // People also write "+91 90000 00006".
-    const simplify = (text: string) => simplifyText(text).replace(/[\s()+./-]/g, '');
+    // People also write "+91 90000 00006". Phones copy it with invisible marks around it.
+    const simplify = (text: string) => simplifyText(text).replace(/[\s\p{Cf}()+./-]/gu, '');
     const searchText = simplify(this.searchRequest());
     return this.requests
       .value()
