@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab, signUp } from './people.ts';
 import { test } from './phones.ts';
@@ -128,6 +128,17 @@ test('on an iPhone, a swipe back from a changed form asks first', async ({ phone
 test.describe('on an iPhone with animations', () => {
   test.use({ userAgent });
 
+  /** Begins to swipe back, but stays on the screen. `behind` is the screen that appears behind it meanwhile. */
+  async function cancelSwipeBack(page: Page, behind: string): Promise<void> {
+    await page.mouse.move(5, 300);
+    await page.mouse.down();
+    await page.mouse.move(90, 300, { steps: 10 });
+    await expect(page.locator(behind)).toBeVisible();
+    await page.mouse.move(20, 300, { steps: 10 });
+    await page.mouse.up();
+    await expect(page.locator(behind)).toBeHidden();
+  }
+
   test('a customer who begins to swipe back from the checkout, but stays, can still order', async ({
     page,
   }) => {
@@ -137,12 +148,19 @@ test.describe('on an iPhone with animations', () => {
     await openCart(page);
     await checkOut(page);
     await expect(page.locator('app-new-address')).toHaveCount(0);
-    await page.mouse.move(5, 300);
-    await page.mouse.down();
-    await page.mouse.move(90, 300, { steps: 10 });
-    await expect(page.locator('app-user-cart')).toBeVisible();
-    await page.mouse.move(20, 300, { steps: 10 });
-    await page.mouse.up();
+    await cancelSwipeBack(page, 'app-user-cart');
     await placeOrder(page);
+  });
+
+  test('a customer who begins to swipe back, but stays, keeps what they have chosen', async ({
+    page,
+  }) => {
+    await signUp(page, 'Asha');
+    await page.locator('ion-menu-button').filter({ visible: true }).click();
+    await button(page, en.SIDEMENU.my_membership).click();
+    const plan = page.locator('app-membership .pick').first();
+    await plan.click();
+    await cancelSwipeBack(page, 'app-shop-categories');
+    await expect(plan).toHaveAttribute('aria-pressed', 'true');
   });
 });

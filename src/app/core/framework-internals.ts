@@ -55,24 +55,28 @@ export function interceptSwipeBack(element: Element, takeOver: () => boolean): v
 }
 
 /**
- * Tells a screen that it is open again after somebody has begun to swipe back, as on iPhones, but has let go too early. Ionic only
- * tells it at the beginning of the swipe that it is being left.
+ * Delays the event that tells a screen that it is left until a swipe back, as iPhones allow, is complete. Ionic dispatches it at
+ * the beginning of the swipe, but people may let go too early and stay.
  */
-export function reopenScreensAfterCancelledSwipes(): void {
-  const changedHandlers = new WeakSet<object>();
-  let leftScreen: Element;
-  const prepare = ({ target }: Event) => {
-    leftScreen = target as Element;
-    const swipeHandler = leftScreen.closest('ion-router-outlet')?.swipeHandler;
-    if (!swipeHandler || changedHandlers.has(swipeHandler)) return;
-    changedHandlers.add(swipeHandler);
-    const endSwipe = swipeHandler.onEnd.bind(swipeHandler);
-    swipeHandler.onEnd = (isLeft) => {
-      endSwipe(isLeft);
-      if (!isLeft) leftScreen.dispatchEvent(new CustomEvent('ionViewWillEnter'));
-    };
+export async function delayLeaveEventOfSwipes(): Promise<void> {
+  const swipedScreens = new WeakSet<EventTarget>();
+  const outletClass = await customElements.whenDefined('ion-router-outlet');
+  const outlet: HTMLIonRouterOutletElement = outletClass.prototype;
+  const { commit } = outlet;
+  outlet.commit = function (enteringScreen, leavingScreen, options) {
+    // Only a swipe controls how far the animation has got.
+    if (leavingScreen && options?.progressAnimation) swipedScreens.add(leavingScreen);
+    else if (leavingScreen) swipedScreens.delete(leavingScreen);
+    return commit.call(this, enteringScreen, leavingScreen, options);
   };
-  document.addEventListener('ionViewWillLeave', prepare, { capture: true });
+  const holdBack = (event: Event) => {
+    if (swipedScreens.has(event.target!)) event.stopImmediatePropagation();
+  };
+  const catchUp = ({ target }: Event) => {
+    if (swipedScreens.delete(target!)) target!.dispatchEvent(new CustomEvent('ionViewWillLeave'));
+  };
+  document.addEventListener('ionViewWillLeave', holdBack, { capture: true });
+  document.addEventListener('ionViewDidLeave', catchUp, { capture: true });
 }
 
 /** Focuses an `ion-button`, which can't be focused itself. */
