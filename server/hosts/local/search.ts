@@ -260,9 +260,12 @@ export class LocalSearch implements Search {
   /** Each item of `words` is a list of words of which one has to match. */
   private findWords(query: SearchQuery, words: string[][]): SearchResult {
     const { text, anyWord, filter, ranges = [], order, page, pageSize } = query;
+    const conditionOf = (word: string) =>
+      anyWord
+        ? `"${word}"`
+        : `"${word}"* OR "${partTerm(word)}"* OR "${partTerm(joinedPart(word))}"`;
     const wordConditions = words.map(
-      (alternatives) =>
-        `(${alternatives.map((word) => (anyWord ? `"${word}"` : `"${word}"* OR "${partTerm(word)}"* OR "${partTerm(joinedPart(word))}"`)).join(' OR ')})`,
+      (alternatives) => `(${alternatives.map(conditionOf).join(' OR ')})`,
     );
     // The text contains no letters or digits, for instance only an emoji, so no name can match.
     if (text.trim() && !wordConditions.length) return { total: 0, records: [] };

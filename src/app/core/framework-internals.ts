@@ -55,8 +55,8 @@ export function interceptSwipeBack(element: Element, takeOver: () => boolean): v
 }
 
 /**
- * Delays the event that tells a screen that it is left until a swipe back, as iPhones allow, is complete. Ionic dispatches it at
- * the beginning of the swipe, but people may let go too early and stay.
+ * Delays `ionViewWillLeave` until a swipe back, as on iPhones, is complete. Ionic dispatches it at the beginning of the swipe, but
+ * people may let go too early and stay.
  */
 export async function delayLeaveEventOfSwipes(): Promise<void> {
   const swipedScreens = new WeakSet<EventTarget>();
