@@ -11,6 +11,7 @@ import AddRegionPage from './add-region.page';
 it.each([
   ['JPY', '100-0001', [1000001]],
   ['EUR', '3511 AB', [3511]],
+  ['PLN', '00-001', ['00-001']],
   ['INR', '', []],
   // Without its pincode, the region would serve every address.
   ['INR', '110001, 110002', undefined],
