@@ -3,7 +3,7 @@ import { type Page, expect } from '@playwright/test';
 import { randomNumbers } from '../server/test-random.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, answerGateway, button, confirm, openTab, signUp } from './people.ts';
-import { test } from './phones.ts';
+import { cancelSwipeBack, iPhone, test } from './phones.ts';
 import {
   addToCart,
   backToOrders,
@@ -116,6 +116,22 @@ test('a new order is stored before PayPal opens', async ({ phone }) => {
   await answerGateway(customer, 'Pay');
   await openPlacedOrder(customer);
   expect(calls.slice(0, 2)).toEqual(['orders-placeOrder', 'payments-createOrderPaypal']);
+});
+
+test.describe('on an iPhone with animations', () => {
+  test.use({ userAgent: iPhone });
+
+  test('a customer who begins to swipe back from the payment, but stays, only reads that it succeeded', async ({
+    page,
+  }) => {
+    await openFirstCheckout(page);
+    await button(page, en.ORDER_SUMMARY.place_order).click();
+    await expect(page.locator('app-order-summary')).toBeHidden();
+    await cancelSwipeBack(page, 'app-order-summary');
+    await payAtGateway(page, 'Pay');
+    await page.getByText(en.ORDER_SUMMARY.order_placed_alert_message).waitFor();
+    await expect(page.getByRole('alertdialog')).toHaveCount(1);
+  });
 });
 
 // `WALKS=20` tries 20 random sequences.

@@ -2,6 +2,7 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   type Page,
+  expect,
   test as base,
 } from '@playwright/test';
 
@@ -28,3 +29,24 @@ export const test = base.extend<{ phone: (more?: BrowserContextOptions) => Promi
     await Promise.all(phones.map((phone) => phone.close()));
   },
 });
+
+/** The user agent of an iPhone, on which people can swipe back. */
+export const iPhone = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)';
+
+export async function swipeBack(page: Page): Promise<void> {
+  await page.mouse.move(5, 300);
+  await page.mouse.down();
+  await page.mouse.move(300, 300, { steps: 10 });
+  await page.mouse.up();
+}
+
+/** Begins to swipe back, but stays on the screen. `behind` is the screen that appears behind it meanwhile. */
+export async function cancelSwipeBack(page: Page, behind: string): Promise<void> {
+  await page.mouse.move(5, 300);
+  await page.mouse.down();
+  await page.mouse.move(90, 300, { steps: 10 });
+  await expect(page.locator(behind)).toBeVisible();
+  await page.mouse.move(20, 300, { steps: 10 });
+  await page.mouse.up();
+  await expect(page.locator(behind)).toBeHidden();
+}

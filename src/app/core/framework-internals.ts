@@ -56,24 +56,30 @@ export function interceptSwipeBack(element: Element, takeOver: () => boolean): v
 
 /**
  * Delays `ionViewWillLeave` until a swipe back, as on iPhones, is complete. Ionic dispatches it at the beginning of the swipe, but
- * people may let go too early and stay.
+ * people may let go too early and stay. The earlier screen, which already got `ionViewWillEnter`, is then told to leave again.
  */
 export async function delayLeaveEventOfSwipes(): Promise<void> {
   const swipedScreens = new WeakSet<EventTarget>();
   const outletClass = await customElements.whenDefined('ion-router-outlet');
   const outlet: HTMLIonRouterOutletElement = outletClass.prototype;
   const { commit } = outlet;
+  const tellToLeave = (screen: EventTarget) =>
+    screen.dispatchEvent(new CustomEvent('ionViewWillLeave'));
   outlet.commit = function (enteringScreen, leavingScreen, options) {
+    const change = commit.call(this, enteringScreen, leavingScreen, options);
     // Only a swipe controls how far the animation has got.
-    if (leavingScreen && options?.progressAnimation) swipedScreens.add(leavingScreen);
-    else if (leavingScreen) swipedScreens.delete(leavingScreen);
-    return commit.call(this, enteringScreen, leavingScreen, options);
+    if (leavingScreen && options?.progressAnimation) {
+      swipedScreens.add(leavingScreen);
+      void change.then(() => swipedScreens.has(leavingScreen) && tellToLeave(enteringScreen));
+    } else if (leavingScreen) swipedScreens.delete(leavingScreen);
+    // Return the same promise. After two quick steps back, a later one would make Ionic hide the screen that it has just shown.
+    return change;
   };
   const holdBack = (event: Event) => {
     if (swipedScreens.has(event.target!)) event.stopImmediatePropagation();
   };
   const catchUp = ({ target }: Event) => {
-    if (swipedScreens.delete(target!)) target!.dispatchEvent(new CustomEvent('ionViewWillLeave'));
+    if (swipedScreens.delete(target!)) tellToLeave(target!);
   };
   document.addEventListener('ionViewWillLeave', holdBack, { capture: true });
   document.addEventListener('ionViewDidLeave', catchUp, { capture: true });
