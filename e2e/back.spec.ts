@@ -1,8 +1,17 @@
 import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab, signUp } from './people.ts';
+import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { cancelSwipeBack, iPhone, swipeBack, test } from './phones.ts';
-import { addToCart, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
+import {
+  addToCart,
+  checkOut,
+  confirmOrder,
+  openCart,
+  openOrder,
+  openShelf,
+  orderCard,
+  placeOrder,
+} from './shopping.ts';
 
 test('going back first closes a dialog, then returns through each screen', async ({ page }) => {
   await signUp(page, 'Asha');
@@ -143,5 +152,26 @@ test.describe('on an iPhone with animations', () => {
     await plan.click();
     await cancelSwipeBack(page, 'app-shop-categories');
     await expect(plan).toHaveAttribute('aria-pressed', 'true');
+  });
+
+  test('the list of orders stays up to date after a swipe back from an order', async ({
+    page,
+    phone,
+  }) => {
+    await signUp(page, 'Asha');
+    await openShelf(page);
+    await addToCart(page, 'Sunflower oil 1 l');
+    await openCart(page);
+    await checkOut(page);
+    const number = await placeOrder(page);
+    await openOrder(page, number);
+    await expect(page.locator('app-user-order-history')).toBeHidden();
+    await swipeBack(page);
+    await expect(page).toHaveURL(/user-order-history/);
+    const admin = await phone();
+    await signIn(admin, people.admin);
+    await openTab(admin, en.SIDEMENU.orders);
+    await confirmOrder(admin, number);
+    await expect(orderCard(page, number)).not.toContainText(en.USER_ORDER_DETAILS.waits_for_store);
   });
 });

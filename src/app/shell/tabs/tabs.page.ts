@@ -99,9 +99,10 @@ export default class TabsPage {
   }
 
   ionViewWillEnter(): void {
-    if (this.coveredPage && this.coveredPage === this.tabs().outlet.activatedView?.element) {
-      this.coveredPage.dispatchEvent(new CustomEvent('ionViewWillEnter'));
-    }
+    // While somebody swipes back, as on iPhones, no tab is active yet. The covered one will be.
+    const activePage = this.tabs().outlet.activatedView?.element ?? this.coveredPage;
+    if (activePage === this.coveredPage)
+      this.coveredPage?.dispatchEvent(new CustomEvent('ionViewWillEnter'));
     this.coveredPage = undefined;
   }
 }
