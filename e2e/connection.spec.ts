@@ -5,10 +5,10 @@ import { test } from './phones.ts';
 import {
   addToCart,
   cartButton,
-  checkOut,
   expectInCart,
   onShelf,
   openCart,
+  openFirstCheckout,
   openOrder,
   openShelf,
   orderCard,
@@ -52,11 +52,7 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
 
 for (const [what, fail] of Object.entries(failures)) {
   test(`${what}: a second try creates only one order`, async ({ page, context }) => {
-    await signUp(page, 'Asha');
-    await openShelf(page);
-    await addToCart(page, 'Sunflower oil 1 l');
-    await openCart(page);
-    await checkOut(page);
+    await openFirstCheckout(page);
 
     await fail(context);
     await button(page, en.ORDER_SUMMARY.place_order).click();
@@ -85,11 +81,7 @@ test('a checkout that opens without a signal loads by itself when the signal is 
   page,
   context,
 }) => {
-  await signUp(page, 'Asha');
-  await openShelf(page);
-  await addToCart(page, 'Sunflower oil 1 l');
-  await openCart(page);
-  await checkOut(page);
+  await openFirstCheckout(page);
   await page.goBack();
 
   await context.setOffline(true);
@@ -118,11 +110,7 @@ test("a cart that was ordered on one phone can't be ordered again on another", a
   phone,
 }) => {
   const [first, second] = [await phone(), await phone()];
-  const phoneNo = await signUp(first, 'Asha');
-  await openShelf(first);
-  await addToCart(first, 'Sunflower oil 1 l');
-  await openCart(first);
-  await checkOut(first);
+  const phoneNo = await openFirstCheckout(first);
   await signIn(second, phoneNo);
   await openCart(second);
   await button(second, en.USER_CART.checkout).click();

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { addToCart, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
+import { checkOut, fillCart, openOrder, placeOrder } from './shopping.ts';
 
 // These time zones are 25 hours apart, so it is never the same day in both.
 for (const [here, there] of [
@@ -15,9 +15,7 @@ for (const [here, there] of [
       await phone({ timezoneId: there }),
     ];
     await Promise.all([signUp(customer, 'Asha'), signIn(admin, people.admin)]);
-    await openShelf(customer);
-    await addToCart(customer, 'Sunflower oil 1 l');
-    await openCart(customer);
+    await fillCart(customer);
     await checkOut(customer);
     const day = customer.locator('app-order-summary .pick.day').last();
     await day.click();

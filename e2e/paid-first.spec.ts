@@ -2,15 +2,15 @@ import { execFileSync } from 'node:child_process';
 import { type Page, expect } from '@playwright/test';
 import { randomNumbers } from '../server/test-random.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { agreeToPay, answerGateway, button, confirm, openTab, signUp } from './people.ts';
+import { agreeToPay, answerGateway, button, confirm, openTab } from './people.ts';
 import { cancelSwipeBack, iPhone, test } from './phones.ts';
 import {
   addToCart,
   backToOrders,
   cartButton,
-  checkOut,
+  fillCart,
   onShelf,
-  openCart,
+  openFirstCheckout,
   openPayment,
   openShelf,
 } from './shopping.ts';
@@ -23,19 +23,6 @@ test.beforeAll(() => {
   const words = ['scripts/settings.ts', 'payment/info', 'autoConfirmOrder=true'];
   execFileSync(process.execPath, words, { env });
 });
-
-const fillCart = async (page: Page) => {
-  await openShelf(page);
-  await addToCart(page, 'Sunflower oil 1 l');
-  await openCart(page);
-};
-
-/** Signs up, and opens the checkout for the first order. */
-async function openFirstCheckout(page: Page): Promise<void> {
-  await signUp(page, 'Ila');
-  await fillCart(page);
-  await checkOut(page);
-}
 
 async function openGateway(page: Page): Promise<void> {
   await page.getByText('Razorpay', { exact: true }).filter({ visible: true }).click();

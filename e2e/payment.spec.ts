@@ -13,14 +13,12 @@ import {
 } from './people.ts';
 import { test } from './phones.ts';
 import {
-  addToCart,
   backToOrders,
   checkOut,
   confirmOrder,
-  openCart,
+  fillCart,
   openOrder,
   openPayment,
-  openShelf,
   orderCard,
   placeOrder,
 } from './shopping.ts';
@@ -43,9 +41,7 @@ async function orderToPay(
     signUp(customer, 'Ila'),
     signIn(admin, people.admin).then(() => openTab(admin, en.SIDEMENU.orders)),
   ]);
-  await openShelf(customer);
-  await addToCart(customer, 'Sunflower oil 1 l');
-  await openCart(customer);
+  await fillCart(customer);
   await checkOut(customer);
   const number = await placeOrder(customer);
   await confirmOrder(admin, number);

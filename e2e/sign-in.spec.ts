@@ -15,7 +15,7 @@ import {
   signIn,
   signUp,
 } from './people.ts';
-import { addToCart, expectInCart, openCart, openShelf } from './shopping.ts';
+import { expectInCart, fillCart, openCart } from './shopping.ts';
 
 const { HOME, SIDEMENU } = en;
 
@@ -103,9 +103,7 @@ test("the next user of a phone doesn't see the last user's cart and address", as
   for (const personal of ['Meera', '8 Rose Street', people.customer]) {
     expect(kept).not.toContain(personal);
   }
-  await openShelf(page);
-  await addToCart(page, 'Sunflower oil 1 l');
-  await openCart(page);
+  await fillCart(page);
   await expectInCart(page, { 'Sunflower oil 1 l': 1 });
   await button(page, en.USER_CART.checkout).click();
   const form = page.locator('app-new-address');
