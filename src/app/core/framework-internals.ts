@@ -67,12 +67,12 @@ export async function delayLeaveEventOfSwipes(): Promise<void> {
     screen.dispatchEvent(new CustomEvent('ionViewWillLeave'));
   outlet.commit = function (enteringScreen, leavingScreen, options) {
     const change = commit.call(this, enteringScreen, leavingScreen, options);
-    // Only a swipe controls how far the animation has got.
+    // Ionic sets `progressAnimation` only for a swipe, because the animation then follows the finger.
     if (leavingScreen && options?.progressAnimation) {
       swipedScreens.add(leavingScreen);
       void change.then(() => swipedScreens.has(leavingScreen) && tellToLeave(enteringScreen));
     } else if (leavingScreen) swipedScreens.delete(leavingScreen);
-    // Return the same promise. After two quick steps back, a later one would make Ionic hide the screen that it has just shown.
+    // Return Ionic's own promise. If another one resolved later, users would see an empty page after two quick steps back.
     return change;
   };
   const holdBack = (event: Event) => {
