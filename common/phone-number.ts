@@ -46,3 +46,6 @@ export const countryCodeOf = (phoneNo: string): string =>
 
 export const withoutCountryCode = (phoneNo: string): string =>
   phoneNo.slice(countryCodeOf(phoneNo).length);
+
+/** Removes what people type between the digits of a phone number, and the invisible marks around a copied one. */
+export const removePhoneMarks = (text: string): string => text.replace(/[\s\p{Cf}()+./-]/gu, '');

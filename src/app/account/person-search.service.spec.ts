@@ -34,6 +34,7 @@ it.each([
   ['47 11', 'Anna Meier'],
   ['0.47.11', 'Anna Meier'],
   ['0151', 'Zoë Hanna'],
+  ['\u202a0151 234\u202c', 'Zoë Hanna'],
   ['00491', 'Zoë Hanna'],
   ['0004', 'Anna Meier'],
   ['00', 'Anna Meier'],
