@@ -99,5 +99,7 @@ export function changeMarkerOf(changes: Record<string, Time>, path: string, now:
   // Some collections have a single entry for all their records, under the collection's name.
   const time = changes[path] ?? changes[path.split('/')[0]!] ?? new Date(0);
   const week = Math.floor(now.getTime() / 6048e5);
-  return `${'toMillis' in time ? time.toMillis() : time.getTime()} ${week}`;
+  // Phones read times with microseconds, the server without them.
+  const milliseconds = 'toMillis' in time ? Math.floor(time.toMillis()) : time.getTime();
+  return `${milliseconds} ${week}`;
 }
