@@ -63,7 +63,7 @@ test('going back first closes a dialog, then returns through each screen', async
   await expect(page).toHaveURL(/user-order-history/);
 
   await openTab(page, en.SIDEMENU.home);
-  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await page.locator('app-shop-categories ion-menu-button').click();
   const menu = page.locator('ion-menu');
   await expect(menu).toBeFocused();
   await page.goBack();
