@@ -16,6 +16,7 @@ import { arrowUp } from 'ionicons/icons';
         <ng-content />
         <ion-textarea
           autoGrow
+          autocapitalize="sentences"
           name="message"
           [maxlength]="5000"
           [attr.aria-label]="'CHAT_BOT.type_a_message' | translate"
