@@ -15,6 +15,7 @@ import {
 } from '../../../orders/order';
 import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.component';
 import { UnitsLeftComponent } from '../../../orders/units-left.component';
+import { LineCommentComponent } from '../../../orders/line-comment.component';
 import { LineVariantComponent } from '../../../orders/line-variant.component';
 
 /** The products that the agent hands over, and those that are unavailable. */
@@ -23,6 +24,7 @@ import { LineVariantComponent } from '../../../orders/line-variant.component';
   templateUrl: './order-lines.component.html',
   styleUrl: './order-lines.component.scss',
   imports: [
+    LineCommentComponent,
     LineVariantComponent,
     EditOrderButtonComponent,
     ImagePreloader,
