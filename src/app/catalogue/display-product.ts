@@ -22,6 +22,9 @@ export interface DisplayProduct extends ProductWithId {
   dealActive?: boolean;
 }
 
+/** The product data that a card needs. Cart and wishlist are read separately. */
+export type CardProduct = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
+
 /** The running deal of a product, as this customer gets it. All fields are missing if there is none. */
 export interface ActiveDeal {
   /** The time left, such as "50:05:03". */
