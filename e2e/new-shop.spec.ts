@@ -114,7 +114,6 @@ test('an owner sets up an empty store in the app, and a customer orders there', 
 
   await owner.goto('/tabs/tabs/shop-categories');
   await owner.getByText(en.FIRST_STEPS.banners).click();
-  await owner.getByRole('switch').click();
   await button(owner, en.SHARED.add_new).click();
   const banner = owner.locator('app-banner-settings');
   await banner.getByRole('switch').click();
