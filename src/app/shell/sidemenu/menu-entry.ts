@@ -34,7 +34,7 @@ export interface MenuEntry {
   icon?: string;
   /** The icon's name in the store's own icon set. It becomes the CSS class `flaticon-…`. */
   glyph?: string;
-  /** The screen to open. The entry is hidden if the app doesn't have this screen. */
+  /** The screen to open. */
   route?: string;
   /** Runs when the user taps the entry, instead of opening a screen. */
   action?: MenuAction;
