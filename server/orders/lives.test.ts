@@ -448,4 +448,4 @@ it('price card, invoice, agent, wallet and ledger show the same amount, whatever
   const lives = TestHost.createEmulatedDb ? 2 : 30;
   for (let seed = 1; seed <= lives; seed++)
     await live(shop, `o${seed}`, randomNumbers(seed * 7919));
-}, 60_000);
+});

@@ -210,4 +210,4 @@ it('charges customers exactly for what they get, whatever happens to their order
     const price = hasEndedEarly(order) || !isPaid ? 0 : 40 + tea * 50 + jam * 30;
     expect(spent, `${seed}: ${told}`).toBeCloseTo(price, 1);
   }
-}, 60_000);
+});

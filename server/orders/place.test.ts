@@ -655,7 +655,7 @@ it('accepts fifty orders for the same product at once', async () => {
   const numbers = await Promise.all(ids.map(async (id) => (await order(id)).orderId));
   expect(new Set(numbers).size).toBe(50);
   expect(await stock()).toBe('0');
-}, 40_000);
+});
 
 const daily = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2 };
 it.each([

@@ -263,4 +263,4 @@ it('shows the same amounts in the order, the ledger and the wallet, whatever peo
       else expect(held + cashDue(order), why).toBeCloseTo(price);
     }
   }
-}, 60_000);
+});

@@ -309,4 +309,4 @@ it('wallets and ledgers together hold exactly the money that came in, and the re
   // The Firestore emulator takes seconds for each.
   const lives = TestHost.createEmulatedDb ? 2 : 20;
   for (let life = 1; life <= lives; life++) await live(shop, life, randomNumbers(life * 7919));
-}, 60_000);
+});
