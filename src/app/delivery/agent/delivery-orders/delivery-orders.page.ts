@@ -19,6 +19,7 @@ import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { RowsDirective } from '../../../core/ui/rows.directive';
 import { LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
+import { OrderStepService } from '../../../orders/order-step.service';
 import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
 import {
   calcTotalQtyPerOrder,
@@ -59,6 +60,7 @@ export default class DeliveryOrdersPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly steps = inject(OrderStepService);
 
   protected readonly section = signal<Section>('pending');
   private readonly toDeliver = new AsyncValue(() => this.delivery.getAllOrdersOfDeliveryAgent());
@@ -86,6 +88,7 @@ export default class DeliveryOrdersPage {
   }
 
   ionViewWillEnter(): void {
+    void this.steps.load();
     this.open(this.section());
   }
 
