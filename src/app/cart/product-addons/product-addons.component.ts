@@ -18,6 +18,7 @@ export class ProductAddonsComponent {
     addonSets(this.product().addOns).map((set) => ({
       names: set.flatMap(({ options }) => options.map(({ name }) => name)).join(' + '),
       price: addonSetPrice(set),
+      units: set[0]?.quantity ?? 1,
     })),
   );
 }
