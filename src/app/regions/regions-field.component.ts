@@ -23,6 +23,7 @@ import { MultiRegionService } from './multi-region.service';
         <ion-item>
           <ion-select
             interface="popover"
+            justify="start"
             multiple
             [aria-label]="caption()"
             [placeholder]="'SHARED.select_region' | translate"
