@@ -17,7 +17,7 @@ const lines: PricedLine[] = [shirt, { price: 100, gst: 5, gstExclusive: true, qu
 
 it('adds packaging to the extra charge, and calculates the delivery', () => {
   const settings = {
-    taxed: true,
+    isTaxed: true,
     extraCharge: { type: 'flat', charge: 16, chargeName: 'Packing' },
     packaging: { label: 'Box', price: 5 },
     delivery: { defaultDeliveryAmt: 42 },

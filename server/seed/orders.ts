@@ -309,7 +309,7 @@ function createTimeline(order: SampleOrder) {
 /** Returns the price fields, as the checkout and the payment write them. */
 function calculatePriceFields({ lines, address, pickup, paidBy }: SampleOrder) {
   const prices = calculateOrderCharges(lines, {
-    taxed: true,
+    isTaxed: true,
     extraCharge: PACKING_CHARGE,
     delivery: effectiveSettings('features/delivery', DELIVERY_SETTINGS),
     destination: address,
