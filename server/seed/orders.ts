@@ -310,7 +310,7 @@ function createTimeline(order: SampleOrder) {
 function calculatePriceFields({ lines, address, pickup, paidBy }: SampleOrder) {
   const prices = calculateOrderCharges(lines, {
     isTaxed: true,
-    extraCharge: PACKING_CHARGE,
+    packaging: PACKING_CHARGE,
     delivery: effectiveSettings('features/delivery', DELIVERY_SETTINGS),
     destination: address,
   });
