@@ -23,9 +23,11 @@ import { OfferService } from '../../offer.service';
     app-all-offers .slides {
       --side: 0px;
       margin: -16px -16px 12px;
+      border-radius: var(--round) var(--round) 0 0;
+      overflow: hidden;
     }
     app-all-offers .pic.wide {
-      border-radius: var(--round) var(--round) 0 0;
+      border-radius: 0;
     }
     app-all-offers .rich > :last-child {
       margin-bottom: 0;
