@@ -30,6 +30,7 @@ import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
 import { TranslateWordPipe } from '../../../core/language/pipes/translate-word.pipe';
 import { LineVariantComponent } from '../../line-variant.component';
+import { UnitsLeftComponent } from '../../units-left.component';
 
 /** The products that the customer ordered, with buttons to rate them and to order them again. */
 @Component({
@@ -66,6 +67,7 @@ import { LineVariantComponent } from '../../line-variant.component';
     StarsComponent,
     TitleCasePipe,
     TranslatePipe,
+    UnitsLeftComponent,
   ],
 })
 export class CustomerOrderLinesComponent {
