@@ -29,6 +29,9 @@ import { OfferService } from '../../offer.service';
     app-all-offers .pic.wide {
       border-radius: 0;
     }
+    app-all-offers h2 button {
+      text-align: var(--start);
+    }
     app-all-offers .rich > :last-child {
       margin-bottom: 0;
     }
