@@ -27,6 +27,7 @@ import type { OrderLine } from './order';
       padding: 10px 12px;
       border-radius: var(--round-s);
       background: var(--soft);
+      white-space: pre-line;
     }
     .pictures {
       display: grid;
