@@ -32,7 +32,6 @@ import { type Order, isStorePickup, openStatuses } from './order';
     }
     ion-icon {
       margin-inline-end: 5px;
-      vertical-align: -2px;
     }
   `,
   imports: [DeliveryTimePipe, IonIcon, TranslatePipe],

@@ -18,7 +18,7 @@ import { type Order, statusLabel } from './order';
       }
     </ion-badge>
   `,
-  styles: ':host { display: flex; } ion-icon { vertical-align: -2px; }',
+  styles: ':host { display: flex; }',
   imports: [IonBadge, IonIcon, TranslatePipe],
 })
 export class OrderStatusBadgeComponent {
